@@ -4,70 +4,16 @@ namespace x11
 {
 namespace
 {
-// A number below 16 with 1088 bits after the point, the most significant word first. The last two
-// words only take up rounding errors.
-using Fixed = std::array<uint32_t, 35>;
-
-constexpr void Divide(Fixed& value, uint32_t divisor)
-{
-    uint64_t rest = 0;
-    for (uint32_t& word : value) {
-        rest = rest << 32 | word;
-        word = static_cast<uint32_t>(rest / divisor);
-        rest %= divisor;
-    }
-}
-
-constexpr void Add(Fixed& sum, const Fixed& value, bool negative)
-{
-    uint64_t carry = negative;
-    for (size_t i = sum.size(); i-- > 0;) {
-        carry += uint64_t{sum[i]} + (negative ? ~value[i] : value[i]);
-        sum[i] = static_cast<uint32_t>(carry);
-        carry >>= 32;
-    }
-}
-
-// Adds factor * arctan(1 / x).
-constexpr void AddArctan(Fixed& sum, uint32_t factor, uint32_t x, bool negative)
-{
-    Fixed power{factor};
-    Divide(power, x);
-    for (uint32_t k = 1; power != Fixed{}; k += 2, negative = !negative) {
-        Fixed term = power;
-        Divide(term, k);
-        Add(sum, term, negative);
-        Divide(power, x * x);
-    }
-}
-
 // The first 1024 bits of pi after the point.
-constexpr std::array<uint64_t, 16> pi = [] {
-    Fixed value{};
-    AddArctan(value, 16, 5, false);
-    AddArctan(value, 4, 239, true);
-    std::array<uint64_t, 16> words{};
-    for (size_t i = 0; i < 16; ++i) words[i] = uint64_t{value[2 * i + 1]} << 32 | value[2 * i + 2];
-    return words;
-}();
+constexpr uint64_t pi[16] = {
+    0x243f6a8885a308d3, 0x13198a2e03707344, 0xa4093822299f31d0, 0x082efa98ec4e6c89,
+    0x452821e638d01377, 0xbe5466cf34e90c6c, 0xc0ac29b7c97c50dd, 0x3f84d5b5b5470917,
+    0x9216d5d98979fb1b, 0xd1310ba698dfb5ac, 0x2ffd72dbd01adfb7, 0xb8e1afed6a267e96,
+    0xba7c9045f12c7f99, 0x24a19947b3916cf7, 0x0801f2e2858efc16, 0x636920d871574e69};
 
-// The first 64 bits after the point of the square roots of the first eight primes.
-constexpr std::array<uint64_t, 8> initial = [] {
-    std::array<uint64_t, 8> words{};
-    constexpr int primes[8] = {2, 3, 5, 7, 11, 13, 17, 19};
-    for (int i = 0; i < 8; ++i) {
-        uint64_t whole = 1;
-        while ((whole + 1) * (whole + 1) < static_cast<uint64_t>(primes[i])) ++whole;
-        // (whole + f)^2 < prime, for the largest f of 64 bits.
-        using Wide = unsigned __int128;
-        const Wide limit = Wide{primes[i] - whole * whole} << 64;
-        for (uint64_t bit = uint64_t{1} << 63; bit; bit >>= 1) {
-            const Wide f = words[i] | bit;
-            if (2 * whole * f + (f * f >> 64) < limit) words[i] |= bit;
-        }
-    }
-    return words;
-}();
+constexpr std::array<uint64_t, 8> initial = {
+    0x6a09e667f3bcc908, 0xbb67ae8584caa73b, 0x3c6ef372fe94f82b, 0xa54ff53a5f1d36f1,
+    0x510e527fade682d1, 0x9b05688c2b3e6c1f, 0x1f83d9abfb41bd6b, 0x5be0cd19137e2179};
 
 constexpr uint8_t order[10][16] = {{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15},
                                    {14, 10, 4, 8, 9, 15, 13, 6, 1, 12, 0, 2, 11, 7, 5, 3},

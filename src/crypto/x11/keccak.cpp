@@ -4,34 +4,19 @@ namespace x11
 {
 namespace
 {
-// The round constants: bits 2^j - 1 come from a shift register over x^8 + x^6 + x^5 + x^4 + 1.
-constexpr std::array<uint64_t, 24> roundConstants = [] {
-    std::array<uint64_t, 24> constants{};
-    uint8_t lfsr = 1;
-    for (uint64_t& constant : constants) {
-        for (int j = 0; j < 7; ++j) {
-            if (lfsr & 1) constant |= uint64_t{1} << ((1 << j) - 1);
-            lfsr = static_cast<uint8_t>(lfsr << 1 ^ (lfsr & 0x80 ? 0x71 : 0));
-        }
-    }
-    return constants;
-}();
+constexpr uint64_t roundConstants[24] = {
+    0x0000000000000001, 0x0000000000008082, 0x800000000000808a, 0x8000000080008000,
+    0x000000000000808b, 0x0000000080000001, 0x8000000080008081, 0x8000000000008009,
+    0x000000000000008a, 0x0000000000000088, 0x0000000080008009, 0x000000008000000a,
+    0x000000008000808b, 0x800000000000008b, 0x8000000000008089, 0x8000000000008003,
+    0x8000000000008002, 0x8000000000000080, 0x000000000000800a, 0x800000008000000a,
+    0x8000000080008081, 0x8000000000008080, 0x0000000080000001, 0x8000000080008008};
 
-// Where each lane goes and how far it turns, along the path that visits all but the first.
-struct Path {
-    uint8_t lane[24], turn[24];
-};
-constexpr Path path = [] {
-    Path result{};
-    for (int i = 0, x = 1, y = 0; i < 24; ++i) {
-        result.lane[i] = static_cast<uint8_t>(x + 5 * y);
-        result.turn[i] = static_cast<uint8_t>((i + 1) * (i + 2) / 2 % 64);
-        const int next = (2 * x + 3 * y) % 5;
-        x = y;
-        y = next;
-    }
-    return result;
-}();
+// Each lane moves to the place of the next one in this list, turned so far.
+constexpr int lanes[24] = {1, 10, 7,  11, 17, 18, 3, 5,  16, 8,  21, 24,
+                           4, 15, 23, 19, 13, 12, 2, 20, 14, 22, 9,  6};
+constexpr int turns[24] = {1,  3,  6,  10, 15, 21, 28, 36, 45, 55, 2,  14,
+                           27, 41, 56, 8,  25, 43, 62, 18, 39, 61, 20, 44};
 
 void Permute(uint64_t (&a)[25])
 {
@@ -48,7 +33,7 @@ void Permute(uint64_t (&a)[25])
         b[0] = a[0];
 #pragma GCC unroll 24
         for (int i = 0; i < 24; ++i) {
-            b[path.lane[(i + 1) % 24]] = std::rotl(a[path.lane[i]], path.turn[i]);
+            b[lanes[(i + 1) % 24]] = std::rotl(a[lanes[i]], turns[i]);
         }
 #pragma GCC unroll 5
         for (int y = 0; y < 25; y += 5) {
