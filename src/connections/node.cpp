@@ -282,56 +282,6 @@ std::vector<unsigned char> CNode::CalculateKeyedNetGroup(const CAddress& address
     return hash;
 }
 
-void CNodeSignals::connect(CNodeHandler& handler)
-{
-    std::lock_guard lock(mutex);
-    auto changed = std::make_shared<Handlers>(*handlers);
-    changed->push_back(&handler);
-    handlers = changed;
-}
-
-void CNodeSignals::disconnect(CNodeHandler& handler)
-{
-    std::lock_guard lock(mutex);
-    auto changed = std::make_shared<Handlers>(*handlers);
-    std::erase(*changed, &handler);
-    handlers = changed;
-}
-
-std::shared_ptr<const CNodeSignals::Handlers> CNodeSignals::GetHandlers() const
-{
-    std::lock_guard lock(mutex);
-    return handlers;
-}
-
-bool CNodeSignals::ProcessMessages(CNode* node, CConnman& connman,
-                                   std::atomic<bool>& fInterrupt) const
-{
-    const auto current = GetHandlers();
-    return !current->empty() && std::ranges::all_of(*current, [&](CNodeHandler* handler) {
-        return handler->ProcessMessages(node, connman, fInterrupt);
-    });
-}
-
-bool CNodeSignals::SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
-{
-    return std::ranges::all_of(*GetHandlers(), [&](CNodeHandler* handler) {
-        return handler->SendMessages(node, connman, fInterrupt);
-    });
-}
-
-void CNodeSignals::InitializeNode(CNode* node, CConnman& connman) const
-{
-    const auto current = GetHandlers();
-    for (CNodeHandler* handler : *current) handler->InitializeNode(node, connman);
-}
-
-void CNodeSignals::FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const
-{
-    const auto current = GetHandlers();
-    for (CNodeHandler* handler : *current) handler->FinalizeNode(id, fUpdateConnectionTime);
-}
-
 CNodeSignals& GetNodeSignals()
 {
     static CNodeSignals signals;

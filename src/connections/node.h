@@ -269,27 +269,29 @@ public:
     virtual void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) = 0;
 };
 
-// The handlers of all peers, asked in the order of their connection. The first one that answers
-// false ends the round. Any thread may call.
+// The way to the handler of all peers. Without one nothing happens.
 class CNodeSignals
 {
 public:
-    void connect(CNodeHandler& handler);
-    // A call that is under way on another thread may still end later.
-    void disconnect(CNodeHandler& handler);
+    bool ProcessMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
+    {
+        return handler && handler.load()->ProcessMessages(node, connman, fInterrupt);
+    }
+    bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
+    {
+        return !handler || handler.load()->SendMessages(node, connman, fInterrupt);
+    }
+    void InitializeNode(CNode* node, CConnman& connman) const
+    {
+        if (handler) handler.load()->InitializeNode(node, connman);
+    }
+    void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const
+    {
+        if (handler) handler.load()->FinalizeNode(id, fUpdateConnectionTime);
+    }
 
-    bool ProcessMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const;
-    bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const;
-    void InitializeNode(CNode* node, CConnman& connman) const;
-    void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const;
-
-private:
-    using Handlers = std::vector<CNodeHandler*>;
-
-    std::shared_ptr<const Handlers> GetHandlers() const;
-
-    mutable std::mutex mutex;
-    std::shared_ptr<const Handlers> handlers = std::make_shared<Handlers>();
+    // Set before the connection manager starts, and outlives it.
+    std::atomic<CNodeHandler*> handler{nullptr};
 };
 
 CNodeSignals& GetNodeSignals();
