@@ -199,7 +199,7 @@ public:
 
     // Which transactions the peer wants to hear of
     mutable CCriticalSection cs_filter;
-    std::unique_ptr<CBloomFilter> pfilter;  // under cs_filter; null or the default: all
+    std::unique_ptr<CBloomFilter> pfilter;  // under cs_filter; never null
     std::atomic<bool> fRelayTxes{false};    // written under cs_filter
 
     // Inventory

@@ -71,7 +71,6 @@ void PushFilteredBlock(CNode& to, CConnman& connman, const CBlock& block)
     CMerkleBlock merkleBlock;
     {
         LOCK(to.cs_filter);
-        if (!to.pfilter) return;
         merkleBlock = CMerkleBlock(block, *to.pfilter);
     }
     connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::MERKLEBLOCK, merkleBlock);
