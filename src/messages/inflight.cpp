@@ -10,7 +10,6 @@
 #include "primitives/block.h"
 #include "util/time.h"
 #include "validation/choice.h"
-#include "validation/globals.h"
 #include "validation/room.h"
 #include "validation/tip.h"
 
