@@ -187,8 +187,6 @@ void CConnman::DisconnectNodes()
             node->nProcessQueueSize = 0;
         }
         vNodesDisconnected.push_back(node);
-        if (node->fMasternode) node->Release();
-        node->Release();
         return true;
     });
 }
