@@ -125,7 +125,6 @@ void CConnman::LoadBanlist()
     const int64_t nStart = GetTimeMillis();
     banmap_t bans;
     if (CBanDB().Read(bans)) {
-        BoundBans(bans);
         {
             LOCK(cs_setBanned);
             setBanned = bans;

@@ -31,12 +31,6 @@ std::vector<CNodeRef> Rotate(std::vector<CNodeRef> nodes, size_t nRound)
 }
 }  // namespace
 
-// The scheduler keeps the task for as long as it runs, which may be longer than we do.
-struct CConnman::PeriodicDump {
-    std::mutex mutex;
-    CConnman* connman;
-};
-
 CConnman::CConnman() : addrman(std::make_unique<CAddrMan>()) {}
 
 CConnman::~CConnman()
@@ -105,14 +99,7 @@ bool CConnman::Start(CScheduler& scheduler, std::string& /*strNodeError*/, Optio
     startThread("mnbcon", &CConnman::ThreadMnbRequestConnections);
     startThread("msghand", &CConnman::ThreadMessageHandler);
 
-    periodicDump = std::make_shared<PeriodicDump>();
-    periodicDump->connman = this;
-    scheduler.scheduleEvery(
-        [dump = periodicDump] {
-            std::lock_guard lock(dump->mutex);
-            if (dump->connman) dump->connman->DumpData();
-        },
-        DUMP_INTERVAL);
+    scheduler.scheduleEvery([this] { DumpData(); }, DUMP_INTERVAL);
     return true;
 }
 
@@ -139,10 +126,6 @@ void CConnman::Stop()
 {
     // The message thread first: it takes messages from the other threads.
     for (; !threads.empty(); threads.pop_back()) threads.back().join();
-    if (periodicDump) {
-        std::lock_guard lock(periodicDump->mutex);
-        periodicDump->connman = nullptr;
-    }
     if (fAddressesInitialized) {
         DumpData();
         fAddressesInitialized = false;

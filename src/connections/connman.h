@@ -63,7 +63,8 @@ public:
     CConnman(const CConnman&) = delete;
     CConnman& operator=(const CConnman&) = delete;
 
-    // Reads the address and ban files and starts the threads.
+    // Reads the address and ban files and starts the threads. The scheduler's own have ended before
+    // the manager goes.
     bool Start(CScheduler& scheduler, std::string& strNodeError, Options options);
     // Tells the threads to end and returns at once.
     void Interrupt();
@@ -206,7 +207,6 @@ private:
         SOCKET socket;
         bool whitelisted;
     };
-    struct PeriodicDump;
 
     // connman.cpp
     void LoadAddresses();
@@ -319,7 +319,6 @@ private:
     std::atomic<bool> flagInterruptMsgProc{false};
     CThreadInterrupt interruptNet;
     std::vector<std::thread> threads;
-    std::shared_ptr<PeriodicDump> periodicDump;
 };
 
 extern std::unique_ptr<CConnman> g_connman;

@@ -4,7 +4,6 @@
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
-#include <algorithm>
 #include <cerrno>
 
 #include "chain/synchooks.h"
@@ -157,16 +156,13 @@ bool CConnman::AttemptToEvictConnection()
     std::vector<NodeEvictionCandidate> candidates;
     for (CNode* node : vNodes) {
         if (!node->fInbound || node->fWhitelisted || node->fDisconnect) continue;
-        LOCK(node->cs_filter);
         candidates.push_back({
             .id = node->id,
             .nTimeConnected = node->nTimeConnected,
             .nMinPingUsecTime = node->nMinPingUsecTime,
             .nLastBlockTime = node->nLastBlockTime,
             .nLastTXTime = node->nLastTXTime,
-            .fNetworkNode = node->fNetworkNode,
             .fRelayTxes = node->fRelayTxes,
-            .fBloomFilter = node->pfilter != nullptr,
             .vchNetGroup = node->addr.GetGroup(),
             .vchKeyedNetGroup = node->vchKeyedNetGroup,
         });

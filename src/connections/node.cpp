@@ -14,7 +14,6 @@
 namespace
 {
 constexpr size_t MAX_INVENTORY_BEFORE_VERACK = 1000;
-constexpr uint32_t MAX_ANNOUNCED_SIZE = 0x2000000;
 constexpr uint32_t RECEIVE_BUFFER_STEP = 256 * 1024;
 constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;  // the headers of the newest bring the others
 
@@ -34,7 +33,6 @@ int CNetMessage::readHeader(const char* pch, unsigned int nBytes)
     if (nHdrPos < sizeof(hdrbuf)) return copied;
 
     CDataStream(hdrbuf, hdrbuf + sizeof(hdrbuf), SER_NETWORK, INIT_PROTO_VERSION) >> hdr;
-    if (hdr.nMessageSize > MAX_ANNOUNCED_SIZE) return -1;
     in_data = true;
     return copied;
 }
@@ -73,7 +71,6 @@ CNode::CNode(NodeId id, ServiceFlags nLocalServices, int nMyStartingHeight, SOCK
 {
     for (const std::string& command : getAllNetMessageTypes()) mapRecvBytesPerMsgCmd[command] = 0;
     mapRecvBytesPerMsgCmd[NET_MESSAGE_COMMAND_OTHER] = 0;
-    if (fInbound || fNetworkNode) AddRef();
 
     if (fLogIPs) {
         LogPrintCategory("net", "Added connection to %s peer=%d\n", this->addrName, id);
@@ -112,7 +109,6 @@ bool CNode::ReceiveMsgBytes(const char* pch, unsigned int nBytes, bool& complete
         }
         CNetMessage& msg = vRecvMsg.back();
         const int taken = msg.in_data ? msg.readData(pch, nBytes) : msg.readHeader(pch, nBytes);
-        if (taken < 0) return false;
         if (msg.in_data && msg.hdr.nMessageSize > MAX_PROTOCOL_MESSAGE_LENGTH) {
             LogPrintCategory("net", "Oversized message from peer=%i, disconnecting\n", id);
             return false;
@@ -280,56 +276,6 @@ std::vector<unsigned char> CNode::CalculateKeyedNetGroup(const CAddress& address
         .Write(vchSecretKey.data(), vchSecretKey.size())
         .Finalize(hash.data());
     return hash;
-}
-
-void CNodeSignals::connect(CNodeHandler& handler)
-{
-    std::lock_guard lock(mutex);
-    auto changed = std::make_shared<Handlers>(*handlers);
-    changed->push_back(&handler);
-    handlers = changed;
-}
-
-void CNodeSignals::disconnect(CNodeHandler& handler)
-{
-    std::lock_guard lock(mutex);
-    auto changed = std::make_shared<Handlers>(*handlers);
-    std::erase(*changed, &handler);
-    handlers = changed;
-}
-
-std::shared_ptr<const CNodeSignals::Handlers> CNodeSignals::GetHandlers() const
-{
-    std::lock_guard lock(mutex);
-    return handlers;
-}
-
-bool CNodeSignals::ProcessMessages(CNode* node, CConnman& connman,
-                                   std::atomic<bool>& fInterrupt) const
-{
-    const auto current = GetHandlers();
-    return !current->empty() && std::ranges::all_of(*current, [&](CNodeHandler* handler) {
-        return handler->ProcessMessages(node, connman, fInterrupt);
-    });
-}
-
-bool CNodeSignals::SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
-{
-    return std::ranges::all_of(*GetHandlers(), [&](CNodeHandler* handler) {
-        return handler->SendMessages(node, connman, fInterrupt);
-    });
-}
-
-void CNodeSignals::InitializeNode(CNode* node, CConnman& connman) const
-{
-    const auto current = GetHandlers();
-    for (CNodeHandler* handler : *current) handler->InitializeNode(node, connman);
-}
-
-void CNodeSignals::FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const
-{
-    const auto current = GetHandlers();
-    for (CNodeHandler* handler : *current) handler->FinalizeNode(id, fUpdateConnectionTime);
 }
 
 CNodeSignals& GetNodeSignals()

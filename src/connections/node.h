@@ -44,7 +44,7 @@ public:
     {
     }
 
-    // Take bytes of the header or of the payload and say how many, or -1 when the header cannot be.
+    // Take bytes of the header or of the payload and say how many.
     int readHeader(const char* pch, unsigned int nBytes);
     int readData(const char* pch, unsigned int nBytes);
 
@@ -87,8 +87,8 @@ struct CNodeStats {
     CAddress peerAddr;
 };
 
-// Lives as long as there is a reference (CNodeRef); the connection manager holds one while the peer
-// is connected. A function that gets a plain pointer uses it during that call only.
+// The connection manager deletes it when the connection has ended and no reference (CNodeRef) is
+// left. A function that gets a plain pointer uses it during that call only.
 //
 // The locks of a peer are taken after the node list's. Under cs_vSend only cs_hSocket and cs_stats
 // are taken, and nothing is called; so a message may be sent while any other lock is held.
@@ -151,8 +151,7 @@ public:
 
     std::atomic<bool> fDisconnect{false};             // only ever set
     std::atomic<bool> fSuccessfullyConnected{false};  // the handshake is complete
-    std::atomic<bool> fMasternode{
-        false};  // holds one more reference; set under the node list's lock
+    std::atomic<bool> fMasternode{false};             // serves what masternodes do
     std::atomic<ServiceFlags> nServices{NODE_NONE};
     std::atomic<int> nVersion{0};
     std::atomic<int> nRecvVersion{INIT_PROTO_VERSION};
@@ -199,7 +198,7 @@ public:
 
     // Which transactions the peer wants to hear of
     mutable CCriticalSection cs_filter;
-    std::unique_ptr<CBloomFilter> pfilter;  // under cs_filter; null or the default: all
+    std::unique_ptr<CBloomFilter> pfilter;  // under cs_filter; never null
     std::atomic<bool> fRelayTxes{false};    // written under cs_filter
 
     // Inventory
@@ -269,27 +268,29 @@ public:
     virtual void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) = 0;
 };
 
-// The handlers of all peers, asked in the order of their connection. The first one that answers
-// false ends the round. Any thread may call.
+// The way to the handler of all peers. Without one nothing happens.
 class CNodeSignals
 {
 public:
-    void connect(CNodeHandler& handler);
-    // A call that is under way on another thread may still end later.
-    void disconnect(CNodeHandler& handler);
+    bool ProcessMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
+    {
+        return handler && handler.load()->ProcessMessages(node, connman, fInterrupt);
+    }
+    bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const
+    {
+        return !handler || handler.load()->SendMessages(node, connman, fInterrupt);
+    }
+    void InitializeNode(CNode* node, CConnman& connman) const
+    {
+        if (handler) handler.load()->InitializeNode(node, connman);
+    }
+    void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const
+    {
+        if (handler) handler.load()->FinalizeNode(id, fUpdateConnectionTime);
+    }
 
-    bool ProcessMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const;
-    bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>& fInterrupt) const;
-    void InitializeNode(CNode* node, CConnman& connman) const;
-    void FinalizeNode(NodeId id, bool& fUpdateConnectionTime) const;
-
-private:
-    using Handlers = std::vector<CNodeHandler*>;
-
-    std::shared_ptr<const Handlers> GetHandlers() const;
-
-    mutable std::mutex mutex;
-    std::shared_ptr<const Handlers> handlers = std::make_shared<Handlers>();
+    // Set before the connection manager starts, and outlives it.
+    std::atomic<CNodeHandler*> handler{nullptr};
 };
 
 CNodeSignals& GetNodeSignals();

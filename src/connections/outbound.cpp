@@ -60,10 +60,7 @@ CNodeRef CConnman::ReuseConnection(const CService& addr, bool fMasternode)
 {
     LOCK(cs_vNodes);
     CNode* node = FindNode(addr);
-    if (node && fMasternode && !node->fMasternode) {
-        node->AddRef();
-        node->fMasternode = true;
-    }
+    if (node && fMasternode) node->fMasternode = true;
     return MakeNodeRef(node);
 }
 
@@ -105,10 +102,7 @@ CNodeRef CConnman::Connect(CAddress addrConnect, const char* pszDest,
     node->fOneShot = purpose.fOneShot;
     node->fFeeler = purpose.fFeeler;
     if (purpose.grantOutbound) purpose.grantOutbound->MoveTo(node->grantOutbound);
-    if (purpose.fMasternode) {
-        node->AddRef();
-        node->fMasternode = true;
-    }
+    node->fMasternode = purpose.fMasternode;
     {
         // If the peer is this node, it may read the greeting at once.
         LOCK(cs_vNodes);

@@ -46,7 +46,7 @@ bool WantsToHearOf(const CTransaction& tx, CNode& peer)
 {
     if (!peer.fRelayTxes) return false;
     LOCK(peer.cs_filter);
-    return !peer.pfilter || peer.pfilter->IsRelevantAndUpdate(tx);
+    return peer.pfilter->IsRelevantAndUpdate(tx);
 }
 }  // namespace
 

@@ -1,7 +1,6 @@
 // What this node announces, and keeps for the peers that then ask for it. Any thread may call.
 #pragma once
 
-#include <cstdint>
 #include <memory>
 #include <vector>
 

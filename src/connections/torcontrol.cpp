@@ -3,7 +3,6 @@
 #include <event2/event.h>
 #include <event2/thread.h>
 
-#include <algorithm>
 #include <cassert>
 #include <filesystem>
 #include <memory>

@@ -2,7 +2,6 @@
 #include "mempool/entry.h"
 #include "mempool/indexmaps.h"
 #include "payload/payload.h"
-#include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "storage/outputs.h"
 #include "util/log.h"

@@ -4,7 +4,6 @@
 #include "storage/txidmap.h"
 #include "util/uint256.h"
 
-#include <cstdint>
 #include <string>
 #include <vector>
 

@@ -5,7 +5,6 @@
 #include "script/interpreter.h"
 #include "script/standard.h"
 
-#include <cstdint>
 #include <string>
 
 class CCoinsViewCache;

@@ -11,7 +11,6 @@
 #include "util/version.h"
 
 #include <cassert>
-#include <cmath>
 
 namespace
 {

@@ -11,7 +11,6 @@
 #include "net/timedata.h"
 #include "serialize/streams.h"
 #include "util/log.h"
-#include "util/strencodings.h"
 #include "util/ui_interface.h"
 #include "util/version.h"
 #include "validation/warnings.h"

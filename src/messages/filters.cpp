@@ -28,7 +28,7 @@ bool HandleMempool(PeerMessage& message)
     {
         LOCK(from.cs_filter);
         for (const CTransactionPtr& tx : txs) {
-            if (from.pfilter && !from.pfilter->IsRelevantAndUpdate(*tx)) continue;
+            if (!from.pfilter->IsRelevantAndUpdate(*tx)) continue;
             items.emplace_back(MSG_TX, tx->GetHash());
         }
     }
@@ -59,15 +59,12 @@ bool HandleFilterAdd(PeerMessage& message)
 {
     std::vector<unsigned char> element;
     message.payload >> element;
-    bool fAdded = false;
-    if (element.size() <= MAX_FILTER_ELEMENT) {
-        LOCK(message.from.cs_filter);
-        if (message.from.pfilter) {
-            message.from.pfilter->insert(element);
-            fAdded = true;
-        }
+    if (element.size() > MAX_FILTER_ELEMENT) {
+        message.Punish(100);
+        return true;
     }
-    if (!fAdded) message.Punish(100);
+    LOCK(message.from.cs_filter);
+    message.from.pfilter->insert(element);
     return true;
 }
 

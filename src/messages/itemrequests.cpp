@@ -1,7 +1,5 @@
 #include "messages/itemrequests.h"
 
-#include <algorithm>
-
 #include "util/sync.h"
 
 ItemRequests itemRequests;

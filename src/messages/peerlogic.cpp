@@ -208,12 +208,12 @@ void PeerMessage::Punish(int howmuch) const
 
 void RegisterNodeSignals(CNodeSignals& signals)
 {
-    signals.connect(messageProcessing);
+    signals.handler = &messageProcessing;
 }
 
 void UnregisterNodeSignals(CNodeSignals& signals)
 {
-    signals.disconnect(messageProcessing);
+    signals.handler = nullptr;
 }
 
 PeerLogicValidation::PeerLogicValidation(CConnman* connman) : connman(connman)

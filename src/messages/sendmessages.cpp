@@ -1,6 +1,5 @@
 // What this node says by itself: pings, addresses, announcements and requests.
 #include <algorithm>
-#include <limits>
 
 #include "chain/chain.h"
 #include "connections/local.h"

@@ -59,15 +59,3 @@ void BoundBans(banmap_t& bans, const CNetAddr& added)
     if (added.IsIPv6()) JoinWithNeighbours(bans, added);
     ForgetThoseThatEndFirst(bans);
 }
-
-void BoundBans(banmap_t& bans)
-{
-    banmap_t joined;
-    for (const auto& ban : bans) {
-        joined.insert(ban);
-        const CNetAddr& addr = ban.first.GetNetwork();
-        if (IsAutomatic(ban) && addr.IsIPv6()) JoinWithNeighbours(joined, addr);
-    }
-    bans = std::move(joined);
-    ForgetThoseThatEndFirst(bans);
-}

@@ -44,5 +44,3 @@ using banmap_t = std::map<CSubNet, CBanEntry>;
 // ban of an address joins what was banned in one IPv6 network to a ban of that network, and forgets
 // the one that ends first when there are too many. The user's own bans stay as they are.
 void BoundBans(banmap_t& bans, const CNetAddr& added);
-// The same for a list that was made without it.
-void BoundBans(banmap_t& bans);

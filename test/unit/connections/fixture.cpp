@@ -86,12 +86,12 @@ ConnectionTest::ConnectionTest()
 {
     SelectParams(CBaseChainParams::REGTEST);
     SetArg("-dnsseed", "0");
-    GetNodeSignals().connect(*this);
+    GetNodeSignals().handler = this;
 }
 
 ConnectionTest::~ConnectionTest()
 {
-    GetNodeSignals().disconnect(*this);
+    GetNodeSignals().handler = nullptr;
 }
 
 CConnman::Options ConnectionTest::DefaultOptions()

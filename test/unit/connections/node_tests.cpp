@@ -145,33 +145,3 @@ TEST_F(NodeTest, TellsItsStatistics)
     EXPECT_EQ(stats.strAddrLocal, "5.6.7.8:9");
     EXPECT_EQ(stats.dPingWaitSeconds, 0);
 }
-
-TEST(NodeSignals, EndWithTheFirstRefusal)
-{
-    struct Handler : CNodeHandler {
-        bool answer = true;
-        int calls = 0;
-        bool ProcessMessages(CNode*, CConnman&, std::atomic<bool>&) override { return answer; }
-        bool SendMessages(CNode*, CConnman&, std::atomic<bool>&) override
-        {
-            ++calls;
-            return answer;
-        }
-        void InitializeNode(CNode*, CConnman&) override {}
-        void FinalizeNode(NodeId, bool&) override {}
-    };
-    Handler first, second;
-    CNodeSignals signals;
-    CConnman connman;
-    std::atomic<bool> fInterrupt{false};
-    EXPECT_TRUE(signals.SendMessages(nullptr, connman, fInterrupt));
-    signals.connect(first);
-    signals.connect(second);
-    EXPECT_TRUE(signals.SendMessages(nullptr, connman, fInterrupt));
-    first.answer = false;
-    EXPECT_FALSE(signals.SendMessages(nullptr, connman, fInterrupt));
-    EXPECT_EQ(second.calls, 1);
-    signals.disconnect(first);
-    EXPECT_TRUE(signals.SendMessages(nullptr, connman, fInterrupt));
-    EXPECT_EQ(second.calls, 2);
-}

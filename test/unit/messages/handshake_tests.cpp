@@ -182,18 +182,26 @@ TEST_F(HandshakeTest, NoticesConnectionsToItself)
 {
     // The greeting is read before the side that connects has got any further.
     struct Slow : CNodeHandler {
-        bool ProcessMessages(CNode*, CConnman&, std::atomic<bool>&) override { return true; }
-        bool SendMessages(CNode*, CConnman&, std::atomic<bool>&) override { return true; }
-        void InitializeNode(CNode* peer, CConnman&) override
+        CNodeHandler* const usual = GetNodeSignals().handler;
+        bool ProcessMessages(CNode* peer, CConnman& connman, std::atomic<bool>& fInterrupt) override
         {
+            return usual->ProcessMessages(peer, connman, fInterrupt);
+        }
+        bool SendMessages(CNode* peer, CConnman& connman, std::atomic<bool>& fInterrupt) override
+        {
+            return usual->SendMessages(peer, connman, fInterrupt);
+        }
+        void InitializeNode(CNode* peer, CConnman& connman) override
+        {
+            usual->InitializeNode(peer, connman);
             MilliSleep(peer->fInbound ? 0 : 500);
         }
-        void FinalizeNode(NodeId, bool&) override {}
+        void FinalizeNode(NodeId id, bool& fUpdate) override { usual->FinalizeNode(id, fUpdate); }
     };
     static Slow slow;
-    GetNodeSignals().connect(slow);
+    GetNodeSignals().handler = &slow;
     EXPECT_TRUE(node.connman.ConnectNode(CAddress(node.address, NODE_NETWORK)));
-    GetNodeSignals().disconnect(slow);
+    GetNodeSignals().handler = slow.usual;
     EXPECT_TRUE(
         WaitUntil([&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0; }));
 }

@@ -70,7 +70,7 @@ TEST(BanListTest, ForgetsTheBanThatEndsFirst)
         entry.nBanUntil = 5000 + i;
         bans[CSubNet(CNetAddr(in_addr{htonl(0x01000000 + i)}))] = entry;
     }
-    BoundBans(bans);
+    BoundBans(bans, LookupNumeric("1.0.0.1"));
     EXPECT_THAT(bans, SizeIs(10000));
     EXPECT_FALSE(bans.contains(CSubNet(LookupNumeric("1.0.0.99"))));
     EXPECT_TRUE(bans.contains(CSubNet(LookupNumeric("1.0.0.100"))));
