@@ -33,10 +33,11 @@ struct Network {
 // Every block in turn, which is more than the list keeps orders for.
 void MasternodeRanking(benchmark::State& state)
 {
-    const Network network;
-    int height = 0;
+    Network network;
+    const COutPoint voter = (*network.masternodes)[0].outpoint;
+    int height = 0, rank;
     for (auto _ : state) {
-        benchmark::DoNotOptimize(mnodeman.GetTopMasternodes(10, ++height % BLOCKS, 0));
+        benchmark::DoNotOptimize(mnodeman.GetMasternodeRank(voter, rank, ++height % BLOCKS));
     }
 }
 BENCHMARK(MasternodeRanking)->Iterations(240)->Unit(benchmark::kMillisecond);

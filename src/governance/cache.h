@@ -30,7 +30,6 @@ public:
         RebuildIndex();
     }
     CacheMap(CacheMap&&) = default;
-    CacheMap& operator=(const CacheMap& other) { return *this = CacheMap(other); }
     CacheMap& operator=(CacheMap&&) = default;
 
     // A key that is there gets the new value and stays as old as it was.

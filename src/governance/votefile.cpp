@@ -6,12 +6,6 @@ CGovernanceObjectVoteFile::CGovernanceObjectVoteFile(const CGovernanceObjectVote
     RebuildIndex();
 }
 
-CGovernanceObjectVoteFile& CGovernanceObjectVoteFile::operator=(
-    const CGovernanceObjectVoteFile& other)
-{
-    return *this = CGovernanceObjectVoteFile(other);
-}
-
 std::vector<uint256> CGovernanceObjectVoteFile::AddVote(const CGovernanceVote& vote)
 {
     const auto [entry, fNew] = mapVoteIndex.try_emplace(vote.GetHash());

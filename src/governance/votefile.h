@@ -18,7 +18,6 @@ public:
     CGovernanceObjectVoteFile() = default;
     CGovernanceObjectVoteFile(const CGovernanceObjectVoteFile& other);
     CGovernanceObjectVoteFile(CGovernanceObjectVoteFile&&) = default;
-    CGovernanceObjectVoteFile& operator=(const CGovernanceObjectVoteFile& other);
     CGovernanceObjectVoteFile& operator=(CGovernanceObjectVoteFile&&) = default;
 
     // Both give the hashes of the votes that left. A vote that is there is not added again.

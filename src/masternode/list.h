@@ -129,12 +129,9 @@ public:
     // False, with rank -1, when it has none.
     bool GetMasternodeRank(const COutPoint& outpoint, int& nRankRet, int nBlockHeight = -1,
                            int nMinProtocol = 0) const;
-    // Copies every entry; prefer the next one where the first few will do.
+    // Copies every entry.
     bool GetMasternodeRanks(rank_pair_vec_t& ranksRet, int nBlockHeight = -1,
                             int nMinProtocol = 0) const;
-    // At most so many, from rank 1 on; empty when there are no ranks.
-    std::vector<masternode_info_t> GetTopMasternodes(size_t nCount, int nBlockHeight,
-                                                     int nMinProtocol) const;
 
     // Who should be paid at a height, and how many qualify. The filter leaves out those announced
     // lately, unless too few remain.
@@ -233,8 +230,7 @@ private:
 
     // ranks.cpp
     const ScoreOrder& GetScoreOrder(const uint256& blockHash) const;
-    std::vector<const CMasternode*> GetRanked(int nBlockHeight, int nMinProtocol,
-                                              size_t nCount = SIZE_MAX) const;
+    std::vector<const CMasternode*> GetRanked(int nBlockHeight, int nMinProtocol) const;
     const ScoreOrder* GetScoreOrderAt(const char* caller, int nBlockHeight) const;
     std::vector<const CMasternode*> GetPaymentCandidates(int nBlockHeight, bool fFilterSigTime,
                                                          int nMnCount) const;

@@ -60,15 +60,13 @@ const CMasternodeMan::ScoreOrder* CMasternodeMan::GetScoreOrderAt(const char* ca
     return nullptr;
 }
 
-std::vector<const CMasternode*> CMasternodeMan::GetRanked(int nBlockHeight, int nMinProtocol,
-                                                          size_t nCount) const
+std::vector<const CMasternode*> CMasternodeMan::GetRanked(int nBlockHeight, int nMinProtocol) const
 {
     std::vector<const CMasternode*> ranked;
     const ScoreOrder* order = GetScoreOrderAt("GetMasternodeRanks", nBlockHeight);
     if (!order) return ranked;
     nMinProtocol = ResolveProtocol(nMinProtocol);
     for (const CMasternode* pmn : order->entries) {
-        if (ranked.size() == nCount) break;
         if (pmn->nProtocolVersion >= nMinProtocol) ranked.push_back(pmn);
     }
     return ranked;
@@ -101,17 +99,6 @@ bool CMasternodeMan::GetMasternodeRanks(rank_pair_vec_t& ranksRet, int nBlockHei
     ranksRet.reserve(ranked.size());
     for (const CMasternode* pmn : ranked) ranksRet.emplace_back(ranksRet.size() + 1, *pmn);
     return !ranksRet.empty();
-}
-
-std::vector<masternode_info_t> CMasternodeMan::GetTopMasternodes(size_t nCount, int nBlockHeight,
-                                                                 int nMinProtocol) const
-{
-    LOCK2(cs_main, cs);
-    std::vector<masternode_info_t> top;
-    for (const CMasternode* pmn : GetRanked(nBlockHeight, nMinProtocol, nCount)) {
-        top.push_back(pmn->GetInfo());
-    }
-    return top;
 }
 
 std::vector<const CMasternode*> CMasternodeMan::GetPaymentCandidates(int nBlockHeight,

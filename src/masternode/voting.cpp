@@ -362,9 +362,9 @@ void CMasternodePayments::CheckPreviousBlockVotes(int height)
     };
     addLine(tinyformat::format("nPrevBlockHeight=%d, expected voting MNs:", height));
 
-    const auto voters = mnodeman.GetTopMasternodes(
-        PAYMENT_VOTERS_TOTAL, height - PAYMENT_SCORE_DEPTH, GetMinMasternodePaymentsProto());
-    if (voters.empty()) {
+    CMasternodeMan::rank_pair_vec_t ranks;
+    if (!mnodeman.GetMasternodeRanks(ranks, height - PAYMENT_SCORE_DEPTH,
+                                     GetMinMasternodePaymentsProto())) {
         addLine("GetMasternodeRanks failed");
         LogPrintStr(report);
         return;
@@ -372,7 +372,8 @@ void CMasternodePayments::CheckPreviousBlockVotes(int height)
 
     LOCK(cs);
     const auto votes = FindVotes(height);
-    for (const masternode_info_t& masternode : voters) {
+    for (const auto& [rank, masternode] : ranks) {
+        if (rank > PAYMENT_VOTERS_TOTAL) break;
         const COutPoint& voter = masternode.vin.prevout;
         const auto cast = std::ranges::find_if(
             votes, [&](const auto* vote) { return vote->vinVoter.prevout == voter; });

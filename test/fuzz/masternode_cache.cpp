@@ -38,7 +38,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     copy >> mnodeman;
     if (!std::ranges::equal(first, Write())) std::abort();
 
-    mnodeman.GetTopMasternodes(10, -1, 0);
+    CMasternodeMan::rank_pair_vec_t ranks;
+    mnodeman.GetMasternodeRanks(ranks);
     mnodeman.UpdatedBlockTip(chainActive.Tip());
     mnodeman.CheckAndRemove(connman);
     while (!mnodeman.PopScheduledMnbRequestConnection().second.empty()) continue;

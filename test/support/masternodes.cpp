@@ -187,7 +187,8 @@ void TestMasternodes::RunAs(TestMasternode& mn, CConnman& manager)
 
 TestMasternode& TestMasternodes::AtRank(int rank, int height, int minProtocol)
 {
-    const COutPoint outpoint =
-        mnodeman.GetTopMasternodes(rank, height, minProtocol).at(rank - 1).vin.prevout;
-    return *std::ranges::find(all, outpoint, &TestMasternode::outpoint);
+    CMasternodeMan::rank_pair_vec_t ranks;
+    mnodeman.GetMasternodeRanks(ranks, height, minProtocol);
+    return *std::ranges::find(all, ranks.at(rank - 1).second.vin.prevout,
+                              &TestMasternode::outpoint);
 }

@@ -64,7 +64,9 @@ TEST_F(ListTest, SpentEntryLeavesWithItsBroadcastAndItsRank)
     const TestMasternode& mn = masternodes.Add();
     const TestMasternode& other = masternodes.Add();
     const CMasternodeBroadcast mnb(mn.Entry());
-    ASSERT_EQ(mnodeman.GetTopMasternodes(9, 1, 0).size(), 2u);
+    CMasternodeMan::rank_pair_vec_t ranks;
+    mnodeman.GetMasternodeRanks(ranks, 1);
+    ASSERT_EQ(ranks.size(), 2u);
     masternodes.Spend(mn);
 
     SetSyncStage(MASTERNODE_SYNC_LIST);
@@ -76,7 +78,8 @@ TEST_F(ListTest, SpentEntryLeavesWithItsBroadcastAndItsRank)
     EXPECT_FALSE(Seen(mnb));
     int rank;
     EXPECT_TRUE(mnodeman.GetMasternodeRank(other.outpoint, rank, 1));
-    EXPECT_EQ(mnodeman.GetTopMasternodes(9, 1, 0).size(), 1u);
+    mnodeman.GetMasternodeRanks(ranks, 1);
+    EXPECT_EQ(ranks.size(), 1u);
 }
 
 TEST_F(ListTest, CacheBodyBringsEverythingBack)
