@@ -142,6 +142,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     });
     bool fUpdate = false;
     node.signals.FinalizeNode(peer.id, fUpdate);
+    peer.Release();
     if (!mapBlocksInFlight.empty() || !mapOrphanTransactions.empty()) std::abort();
     node.Reset();
     return 0;

@@ -53,5 +53,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     }
     if (!sign && sporkManager.FindByHash(spork.GetHash())) std::abort();
     sporkManager.Clear();
+    peer.Release();
     return 0;
 }
