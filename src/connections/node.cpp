@@ -71,6 +71,7 @@ CNode::CNode(NodeId id, ServiceFlags nLocalServices, int nMyStartingHeight, SOCK
 {
     for (const std::string& command : getAllNetMessageTypes()) mapRecvBytesPerMsgCmd[command] = 0;
     mapRecvBytesPerMsgCmd[NET_MESSAGE_COMMAND_OTHER] = 0;
+    if (fInbound || fNetworkNode) AddRef();
 
     if (fLogIPs) {
         LogPrintCategory("net", "Added connection to %s peer=%d\n", this->addrName, id);

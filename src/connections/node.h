@@ -87,8 +87,8 @@ struct CNodeStats {
     CAddress peerAddr;
 };
 
-// The connection manager deletes it when the connection has ended and no reference (CNodeRef) is
-// left. A function that gets a plain pointer uses it during that call only.
+// Lives as long as there is a reference (CNodeRef); the connection manager holds one while the peer
+// is connected. A function that gets a plain pointer uses it during that call only.
 //
 // The locks of a peer are taken after the node list's. Under cs_vSend only cs_hSocket and cs_stats
 // are taken, and nothing is called; so a message may be sent while any other lock is held.
@@ -151,7 +151,8 @@ public:
 
     std::atomic<bool> fDisconnect{false};             // only ever set
     std::atomic<bool> fSuccessfullyConnected{false};  // the handshake is complete
-    std::atomic<bool> fMasternode{false};             // serves what masternodes do
+    std::atomic<bool> fMasternode{
+        false};  // holds one more reference; set under the node list's lock
     std::atomic<ServiceFlags> nServices{NODE_NONE};
     std::atomic<int> nVersion{0};
     std::atomic<int> nRecvVersion{INIT_PROTO_VERSION};

@@ -60,7 +60,10 @@ CNodeRef CConnman::ReuseConnection(const CService& addr, bool fMasternode)
 {
     LOCK(cs_vNodes);
     CNode* node = FindNode(addr);
-    if (node && fMasternode) node->fMasternode = true;
+    if (node && fMasternode && !node->fMasternode) {
+        node->AddRef();
+        node->fMasternode = true;
+    }
     return MakeNodeRef(node);
 }
 
@@ -102,7 +105,10 @@ CNodeRef CConnman::Connect(CAddress addrConnect, const char* pszDest,
     node->fOneShot = purpose.fOneShot;
     node->fFeeler = purpose.fFeeler;
     if (purpose.grantOutbound) purpose.grantOutbound->MoveTo(node->grantOutbound);
-    node->fMasternode = purpose.fMasternode;
+    if (purpose.fMasternode) {
+        node->AddRef();
+        node->fMasternode = true;
+    }
     {
         // If the peer is this node, it may read the greeting at once.
         LOCK(cs_vNodes);

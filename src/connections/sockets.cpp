@@ -185,6 +185,8 @@ void CConnman::DisconnectNodes()
             node->nProcessQueueSize = 0;
         }
         vNodesDisconnected.push_back(node);
+        if (node->fMasternode) node->Release();
+        node->Release();
         return true;
     });
 }

@@ -215,9 +215,11 @@ TEST_F(ConnmanTest, ReusesAConnectionWithoutChangingIt)
     EXPECT_FALSE(toServer->fOneShot);
     EXPECT_FALSE(toServer->fFeeler);
 
+    const int nReferences = toServer->GetRefCount();
     EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
     EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
     EXPECT_TRUE(toServer->fMasternode);
+    EXPECT_EQ(toServer->GetRefCount(), nReferences + 1);
     EXPECT_EQ(client->GetNodeCount(ALL), 1);
 }
 
