@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <atomic>
+#include <cstdlib>
 #include <string_view>
 #include <unordered_map>
 
@@ -10,6 +12,7 @@
 #include "util/options.h"
 #include "util/random.h"
 #include "util/strencodings.h"
+#include "util/time.h"
 #include "validation/globals.h"
 
 namespace
@@ -71,12 +74,25 @@ void TurnOneBit(CDataStream& payload)
 {
     if (!payload.empty()) payload.data()[GetRand(payload.size())] ^= char(1 << GetRand(8));
 }
+
+// The moment at which a message comes is hard to guess. But to stir it in takes as long as handling
+// a small message, and those that come right after each other tell nothing more.
+void StirRandomSource()
+{
+    constexpr int64_t INTERVAL = 10000;  // microseconds
+    static std::atomic<int64_t> last{0};
+    const int64_t now = GetTimeMicros();
+    if (std::abs(now - last) < INTERVAL) return;
+    last = now;
+    RandAddSeedPerfmon();
+}
 }  // namespace
 
 bool ProcessMessage(PeerMessage& message)
 {
     CNode& from = message.from;
     const std::string& command = message.command;
+    StirRandomSource();
     if (IsChosenForTest("-dropmessagestest")) {
         LogPrintMessage("dropmessagestest DROPPING RECV MESSAGE\n");
         return true;
