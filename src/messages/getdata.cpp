@@ -18,6 +18,7 @@
 #include "net/merkleblock.h"
 #include "util/log.h"
 #include "util/time.h"
+#include "util/version.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/signals.h"
 
@@ -66,8 +67,33 @@ std::optional<CDiskBlockPos> FindBlockFor(CNode& to, const CConnman& connman, co
     return CDiskBlockPos(index->nFile, index->nBlockFilePos);
 }
 
-void PushFilteredBlock(CNode& to, CConnman& connman, const CBlock& block)
+// The bytes of a stored block, which are also those of its message. False when they are damaged or
+// gone: that is no reason to stop the node.
+bool ReadStoredBlock(const CDiskBlockPos& pos, const uint256& hash, CDataStream& block)
 {
+    constexpr unsigned int LENGTH_BYTES = 4;
+    const CDiskBlockPos posLength(pos.nFile, pos.nPos - LENGTH_BYTES);
+    CAutoFile file(OpenBlockFile(posLength, true).release(), SER_DISK, CLIENT_VERSION);
+    try {
+        uint32_t nLength;
+        file >> nLength;
+        if (nLength > MAX_PROTOCOL_MESSAGE_LENGTH) return false;
+        block.resize(nLength);
+        file.read(block.data(), nLength);
+        CBlockHeader header;
+        CDataStream(block.begin(), block.begin() + std::min<size_t>(nLength, 80), SER_NETWORK,
+                    PROTOCOL_VERSION) >>
+            header;
+        return header.GetHash() == hash;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+void PushFilteredBlock(CNode& to, CConnman& connman, CDataStream& stored)
+{
+    CBlock block;
+    stored >> block;
     CMerkleBlock merkleBlock;
     {
         LOCK(to.cs_filter);
@@ -90,8 +116,8 @@ void ServeBlock(CNode& to, CConnman& connman, const CInv& inv)
     }
     if (!pos) return;
 
-    CBlock block;
-    if (!ReadBlockData(block, *pos) || block.GetHash() != inv.hash) {
+    CDataStream block(SER_NETWORK, PROTOCOL_VERSION);
+    if (!ReadStoredBlock(*pos, inv.hash, block)) {
         LogPrintError("%s: cannot load block %s from disk", "ProcessGetData", inv.hash.ToString());
     } else if (inv.type == MSG_BLOCK) {
         connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::BLOCK, block);
