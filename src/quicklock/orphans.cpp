@@ -2,12 +2,15 @@
 #include "quicklock/quicklock.h"
 
 #include "util/log.h"
+#include "util/time.h"
 
 #include <algorithm>
 
 namespace
 {
 constexpr size_t MAX_ORPHAN_VOTES_PER_MASTERNODE = 1000;
+// How long an orphan vote is held against its masternode.
+constexpr int64_t ORPHAN_VOTE_MEMORY_SECONDS = 600;
 
 void LogOrphan(const char* format, const CTxLockVote& vote)
 {
@@ -16,19 +19,19 @@ void LogOrphan(const char* format, const CTxLockVote& vote)
 }
 }  // namespace
 
-void CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
+bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
 {
     size_t& nWaiting = mapMasternodeOrphanVoteCount[vote.outpointMasternode];
     if (nWaiting >= MAX_ORPHAN_VOTES_PER_MASTERNODE) {
         LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s dropped\n",
                   vote);
-        return;
+        return false;
     }
     ++nWaiting;
     StoreAndRelay(CreateEmptyTxLockCandidate(vote.txHash), vote, connman);
     mapOrphanLockVotes[vote.txHash].insert(vote.GetHash());
     LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s new\n", vote);
-    ReprocessIfEnoughOrphanVotes(vote.txHash, connman);
+    return ReprocessIfEnoughOrphanVotes(vote.txHash, connman) || CheckOrphanVoteRate(vote);
 }
 
 CTxLockCandidate& CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)
@@ -41,20 +44,21 @@ CTxLockCandidate& CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)
     return place->second;
 }
 
-void CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman)
+bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman)
 {
     auto kept = mapAcceptedLockRequests.find(txid);
     if (kept == mapAcceptedLockRequests.end()) {
         kept = mapRejectedLockRequests.find(txid);
-        if (kept == mapRejectedLockRequests.end()) return;
+        if (kept == mapRejectedLockRequests.end()) return false;
     }
-    if (!HasEnoughOrphanVotes(kept->second.request)) return;
+    if (!HasEnoughOrphanVotes(kept->second.request)) return false;
     LogPrintCategory("quicklock",
                      "CQuicklock::ProcessTxLockVote -- Found enough orphan votes, reprocessing "
                      "Transaction Lock Request: txid=%s\n",
                      txid.ToString());
     // A copy, since a double lock erases the one that is kept.
     ProcessTxLockRequest(CTxLockRequest(kept->second.request), connman);
+    return true;
 }
 
 bool CQuicklock::HasEnoughOrphanVotes(const CTxLockRequest& request) const
@@ -75,6 +79,31 @@ bool CQuicklock::IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid,
         if (vote.outpoint == outpoint) tally.AddVote(vote);
     }
     return tally.IsReady();
+}
+
+// False when the masternode sends orphan votes more often than the average.
+bool CQuicklock::CheckOrphanVoteRate(const CTxLockVote& vote)
+{
+    const int64_t now = GetTime();
+    const auto last = mapMasternodeOrphanVoteExpiry.find(vote.outpointMasternode);
+    if (last != mapMasternodeOrphanVoteExpiry.end() && last->second > now &&
+        last->second > GetAverageMasternodeOrphanVoteTime()) {
+        LogOrphan(
+            "CQuicklock::ProcessTxLockVote -- masternode is spamming orphan Transaction Lock "
+            "Votes: txid=%s  masternode=%s\n",
+            vote);
+        return false;
+    }
+    mapMasternodeOrphanVoteExpiry[vote.outpointMasternode] = now + ORPHAN_VOTE_MEMORY_SECONDS;
+    return true;
+}
+
+int64_t CQuicklock::GetAverageMasternodeOrphanVoteTime() const
+{
+    if (mapMasternodeOrphanVoteExpiry.empty()) return 0;
+    int64_t nTotal = 0;
+    for (const auto& [masternode, nExpiry] : mapMasternodeOrphanVoteExpiry) nTotal += nExpiry;
+    return nTotal / std::ssize(mapMasternodeOrphanVoteExpiry);
 }
 
 // The request has come. Peers have heard of these votes already.

@@ -118,8 +118,8 @@ private:
     bool MayVoteOn(const uint256& txid, const COutPoint& outpoint, int nCoinHeight,
                    const COutPoint& self) const;
     bool CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnman& connman);
-    // For a vote that is valid and new.
-    void ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman);
+    // For a vote that is valid and new. Whether it counts, or waits for its request in good order.
+    bool ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman);
     void StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote, CConnman& connman);
     bool CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote);
     // The transactions whose tallies hold a vote of that masternode on the outpoint.
@@ -127,11 +127,13 @@ private:
                                               const COutPoint& masternode) const;
 
     // orphans.cpp
-    void ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
+    bool ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
     CTxLockCandidate& CreateEmptyTxLockCandidate(const uint256& txid);
-    void ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
+    bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
     bool HasEnoughOrphanVotes(const CTxLockRequest& request) const;
     bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
+    bool CheckOrphanVoteRate(const CTxLockVote& vote);
+    int64_t GetAverageMasternodeOrphanVoteTime() const;
     void CountOrphanVotes(CTxLockCandidate& candidate);
     bool IsOrphan(const VoteMap::value_type& stored) const;
     // The vote stays stored, but waits no longer.
@@ -173,6 +175,7 @@ private:
     // The hashes of the votes that wait for their request, by transaction.
     std::map<uint256, std::set<uint256>> mapOrphanLockVotes;
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
+    std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
 
     std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
     std::map<COutPoint, uint256> mapLockedOutpointTxs;

@@ -7,6 +7,7 @@
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
+#include "util/time.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
 
@@ -113,6 +114,15 @@ void CQuicklock::RemoveWhatIsOver()
         }
     }
     for (const uint256& txid : stranded) EraseRequests(txid);
+
+    std::erase_if(mapMasternodeOrphanVoteExpiry, [now = GetTime()](const auto& entry) {
+        if (entry.second >= now) return false;
+        LogPrintCategory("quicklock",
+                         "CQuicklock::CheckAndRemove -- Removing timed out orphan masternode vote: "
+                         "masternode=%s\n",
+                         entry.first.ToStringShort());
+        return true;
+    });
     LogPrintMessage("CQuicklock::CheckAndRemove -- %s\n", ToString());
 }
 
@@ -215,6 +225,7 @@ void CQuicklock::Clear()
     mapLockVotes.clear();
     mapOrphanLockVotes.clear();
     mapMasternodeOrphanVoteCount.clear();
+    mapMasternodeOrphanVoteExpiry.clear();
     mapOutpointVoteTxs.clear();
     mapLockedOutpointTxs.clear();
     mapOwnVotes.clear();

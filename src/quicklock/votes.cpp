@@ -87,14 +87,19 @@ void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataSt
     AnnounceCompletedLocks();
 }
 
-void CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
+bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
 {
     if (!HasTxLockRequest(vote.txHash)) return ProcessOrphanVote(vote, connman);
     CTxLockCandidate& candidate = mapLockCandidates.at(vote.txHash);
     // A masternode could sign any number of votes on coins that the transaction does not spend.
-    if (!candidate.mapOutPointLocks.contains(vote.outpoint)) return LogInvalid(vote);
+    if (!candidate.mapOutPointLocks.contains(vote.outpoint)) {
+        LogInvalid(vote);
+        return false;
+    }
     StoreAndRelay(candidate, vote, connman);
-    if (CountVote(candidate, vote)) TryToFinalizeLockCandidate(vote.txHash);
+    if (!CountVote(candidate, vote)) return false;
+    TryToFinalizeLockCandidate(vote.txHash);
+    return true;
 }
 
 void CQuicklock::StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote,
