@@ -240,7 +240,18 @@ void CMixwellClient::UpdatedBlockTip(const CBlockIndex* tip)
     nCachedBlockHeight = tip->nHeight;
     LogPrintCategory("mixwell", "CMixwellClient::UpdatedBlockTip -- nCachedBlockHeight: %d\n",
                      tip->nHeight);
+    if (!fLiteMode && IsMasternodeListSynced()) NewBlock();
     CheckMixingBroadcasts(tip->nHeight);
+}
+
+void CMixwellClient::NewBlock()
+{
+    constexpr int64_t LEAST_SECONDS = 10;
+    const int64_t now = GetTime();
+    if (now - nTimeLastNewBlock < LEAST_SECONDS) return;
+    nTimeLastNewBlock = now;
+    LogPrintCategory("mixwell", "CMixwellClient::NewBlock\n");
+    CheckTimeout();
 }
 
 MixingSnapshot CMixwellClient::MakeSnapshot() const

@@ -98,6 +98,7 @@ private:
     // idle.
     void EndSession();
     void FailSession(const std::string& reason);
+    void NewBlock();  // no lock
     MixingSnapshot MakeSnapshot() const override;
 
     // --- entry.cpp: what the wallet puts into a session, and signs ---
@@ -159,6 +160,7 @@ private:
     std::atomic<bool> fStepRunning{false};
     std::atomic<int> nCachedBlockHeight{0};
     std::atomic<int> nLastSuccessBlock{0};
+    std::atomic<int64_t> nTimeLastNewBlock{0};
 
     mutable std::mutex csStatus;  // a leaf, for the next two
     std::string strAutoStatus;
