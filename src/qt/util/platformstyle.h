@@ -1,6 +1,10 @@
 #pragma once
 
+#include <QColor>
+#include <QIcon>
 #include <QString>
+
+#include <memory>
 
 // The part of the look that follows the habits of a desktop. Window thread only.
 class PlatformStyle
@@ -10,19 +14,23 @@ public:
     static const PlatformStyle& chosen();
 
     // For "macosx", "windows" or "other"; null for any other.
-    static const PlatformStyle* instantiate(const QString& platformId);
+    static std::unique_ptr<const PlatformStyle> instantiate(const QString& platformId);
 
-    constexpr PlatformStyle(const char* name, bool imagesOnButtons, bool useExtraSpacing)
-        : name(name), imagesOnButtons(imagesOnButtons), useExtraSpacing(useExtraSpacing)
-    {
-    }
+    PlatformStyle(const QString& name, bool imagesOnButtons, bool colorizeIcons,
+                  bool useExtraSpacing);
 
-    QString getName() const { return name; }
+    const QString& getName() const { return name; }
     bool getImagesOnButtons() const { return imagesOnButtons; }
     bool getUseExtraSpacing() const { return useExtraSpacing; }
 
+    // In the single colour where the style colours icons, otherwise unchanged.
+    QIcon SingleColorIcon(const QString& filename) const;
+    QIcon SingleColorIcon(const QIcon& icon) const;
+
 private:
-    const char* name;
+    QString name;
     bool imagesOnButtons;
+    bool colorizeIcons;
     bool useExtraSpacing;
+    QColor singleColor = Qt::black;
 };

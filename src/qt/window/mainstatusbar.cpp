@@ -3,6 +3,7 @@
 #include "qt/models/walletmodel.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/platformstyle.h"
 #include "qt/widgets/clickable.h"
 #include "qt/widgets/elidedlabel.h"
 #include "qt/window/syncestimate.h"
@@ -95,7 +96,7 @@ bool MainStatusBar::showsProgress() const
 
 void MainStatusBar::showIcon(QLabel* indicator, const QIcon& icon)
 {
-    indicator->setPixmap(icon.pixmap(ICON_SIZE));
+    indicator->setPixmap(PlatformStyle::chosen().SingleColorIcon(icon).pixmap(ICON_SIZE));
 }
 
 void MainStatusBar::showNetwork(int connections, bool active)

@@ -235,6 +235,12 @@ TEST(Styles, Platforms)
     EXPECT_TRUE(PlatformStyle::instantiate("windows")->getImagesOnButtons());
     EXPECT_TRUE(PlatformStyle::instantiate("macosx")->getUseExtraSpacing());
     EXPECT_FALSE(PlatformStyle::instantiate("MACOSX"));
+
+    QPixmap red(4, 4);
+    red.fill(Qt::red);
+    const PlatformStyle colouring("own", true, true, false);
+    EXPECT_EQ(colouring.SingleColorIcon(QIcon(red)).pixmap(4).toImage().pixelColor(0, 0),
+              QApplication::palette().color(QPalette::Highlight));
 }
 
 TEST(Csv, QuotesEverythingAndGuardsStrangersText)
