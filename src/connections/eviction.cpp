@@ -15,9 +15,11 @@ std::optional<NodeId> SelectNodeToEvict(std::vector<NodeEvictionCandidate> candi
     protect(4, [](const Candidate& c) { return c.vchKeyedNetGroup; });
     protect(8, [](const Candidate& c) { return -c.nMinPingUsecTime; });
     protect(4, [](const Candidate& c) {
-        return std::tuple(c.nLastTXTime, c.fRelayTxes, -c.nTimeConnected);
+        return std::tuple(c.nLastTXTime, c.fRelayTxes, c.fBloomFilter, -c.nTimeConnected);
     });
-    protect(4, [](const Candidate& c) { return std::pair(c.nLastBlockTime, -c.nTimeConnected); });
+    protect(4, [](const Candidate& c) {
+        return std::tuple(c.nLastBlockTime, c.fNetworkNode, -c.nTimeConnected);
+    });
     protect(candidates.size() / 2, [](const Candidate& c) { return -c.nTimeConnected; });
     if (candidates.empty()) return std::nullopt;
 

@@ -156,13 +156,16 @@ bool CConnman::AttemptToEvictConnection()
     std::vector<NodeEvictionCandidate> candidates;
     for (CNode* node : vNodes) {
         if (!node->fInbound || node->fWhitelisted || node->fDisconnect) continue;
+        LOCK(node->cs_filter);
         candidates.push_back({
             .id = node->id,
             .nTimeConnected = node->nTimeConnected,
             .nMinPingUsecTime = node->nMinPingUsecTime,
             .nLastBlockTime = node->nLastBlockTime,
             .nLastTXTime = node->nLastTXTime,
+            .fNetworkNode = node->fNetworkNode,
             .fRelayTxes = node->fRelayTxes,
+            .fBloomFilter = node->pfilter != nullptr,
             .vchNetGroup = node->addr.GetGroup(),
             .vchKeyedNetGroup = node->vchKeyedNetGroup,
         });

@@ -14,6 +14,7 @@
 namespace
 {
 constexpr size_t MAX_INVENTORY_BEFORE_VERACK = 1000;
+constexpr uint32_t MAX_ANNOUNCED_SIZE = 0x2000000;
 constexpr uint32_t RECEIVE_BUFFER_STEP = 256 * 1024;
 constexpr size_t MAX_DELAYED_BLOCK_HASHES = 8;  // the headers of the newest bring the others
 
@@ -33,6 +34,7 @@ int CNetMessage::readHeader(const char* pch, unsigned int nBytes)
     if (nHdrPos < sizeof(hdrbuf)) return copied;
 
     CDataStream(hdrbuf, hdrbuf + sizeof(hdrbuf), SER_NETWORK, INIT_PROTO_VERSION) >> hdr;
+    if (hdr.nMessageSize > MAX_ANNOUNCED_SIZE) return -1;
     in_data = true;
     return copied;
 }
@@ -110,6 +112,7 @@ bool CNode::ReceiveMsgBytes(const char* pch, unsigned int nBytes, bool& complete
         }
         CNetMessage& msg = vRecvMsg.back();
         const int taken = msg.in_data ? msg.readData(pch, nBytes) : msg.readHeader(pch, nBytes);
+        if (taken < 0) return false;
         if (msg.in_data && msg.hdr.nMessageSize > MAX_PROTOCOL_MESSAGE_LENGTH) {
             LogPrintCategory("net", "Oversized message from peer=%i, disconnecting\n", id);
             return false;

@@ -44,7 +44,7 @@ public:
     {
     }
 
-    // Take bytes of the header or of the payload and say how many.
+    // Take bytes of the header or of the payload and say how many, or -1 when the header cannot be.
     int readHeader(const char* pch, unsigned int nBytes);
     int readData(const char* pch, unsigned int nBytes);
 

@@ -24,6 +24,8 @@ constexpr size_t READ_BUFFER_SIZE = 0x10000;
 // Seconds.
 constexpr int64_t FIRST_MESSAGE_TIMEOUT = 60;
 constexpr int64_t TIMEOUT_INTERVAL = 20 * 60;
+constexpr int64_t OLD_PEER_TIMEOUT = 90 * 60;  // peers up to this version send no pings
+constexpr int OLD_PEER_VERSION = 60000;
 
 // Whether a failed read or write says nothing about the connection and may be tried again.
 bool IsPassingError(int error)
@@ -271,7 +273,8 @@ void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
                          node.nLastRecv != 0, node.nLastSend != 0, node.id);
     } else if (nSinceSend > TIMEOUT_INTERVAL) {
         LogPrintMessage("socket sending timeout: %is\n", nSinceSend);
-    } else if (nSinceRecv > TIMEOUT_INTERVAL) {
+    } else if (nSinceRecv >
+               (node.nVersion > OLD_PEER_VERSION ? TIMEOUT_INTERVAL : OLD_PEER_TIMEOUT)) {
         LogPrintMessage("socket receive timeout: %is\n", nSinceRecv);
     } else if (node.nPingNonceSent != 0 && nPingTime > TIMEOUT_INTERVAL * 1000000) {
         LogPrintMessage("ping timeout: %fs\n", nPingTime / 1e6);

@@ -67,7 +67,7 @@ void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pind
     RemoveBlockInFlight(hash);
     CNodeState& state = GetNodeState(id);
     if (state.nBlocksInFlight == 0) StartDownloading(state);
-    state.vBlocksInFlight.push_back({hash, pindex});
+    state.vBlocksInFlight.push_back({hash, pindex, pindex != nullptr});
     ++state.nBlocksInFlight;
     if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
     mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetTimeMicros(),
@@ -129,7 +129,7 @@ bool RemoveBlockInFlight(const uint256& hash)
     if (found == mapBlocksInFlight.end()) return false;
     const auto entry = found->second.entry;
     CNodeState& state = GetNodeState(found->second.peer);
-    if (entry->pindex && --state.nBlocksInFlightValidHeaders == 0) {
+    if (entry->fValidatedHeaders && --state.nBlocksInFlightValidHeaders == 0) {
         --nPeersWithValidatedDownloads;
     }
     // The next one had to wait for this one.

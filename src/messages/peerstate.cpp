@@ -42,6 +42,7 @@ const std::map<NodeId, CNodeState>& GetNodeStates()
 void AddNodeState(const CNode& node)
 {
     CNodeState state;
+    state.address = node.addr;
     state.name = node.addrName;
     mapNodeState.emplace(node.id, std::move(state));
 }

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "connections/node.h"
+#include "net/netaddress.h"
 #include "util/uint256.h"
 
 class BlockAhead;
@@ -43,6 +44,7 @@ void PunishPeer(NodeId id, int howmuch);
 struct QueuedBlock {
     uint256 hash;
     const CBlockIndex* pindex;  // null when its header was not known at that time
+    bool fValidatedHeaders;
 };
 
 // A refused block of which the peer that sent it is still to be told.
@@ -54,6 +56,7 @@ struct CBlockReject {
 
 // Times are in microseconds.
 struct CNodeState {
+    CService address;
     std::string name;
     bool fCurrentlyConnected = false;  // we connected to it and the handshake is complete
     int nMisbehavior = 0;

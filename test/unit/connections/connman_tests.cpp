@@ -288,6 +288,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         int64_t nSendAgo;
         int64_t nRecvAgo;
         int64_t nPingAgo;
+        int nVersion = 70210;
         bool fHandshake = true;
         int64_t nBlockAgo = 5000;
     };
@@ -297,10 +298,13 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         {nullptr, 5000, 1190, 1190, 1190},
         {"socket sending timeout: 12", 5000, 1202, 10, 0},
         {"socket receive timeout: 12", 5000, 10, 1202, 0},
+        {"socket receive timeout: 12", 5000, 10, 1202, 0, 60001},
+        {nullptr, 9000, 10, 5390, 0, 60000},
+        {"socket receive timeout: 54", 9000, 10, 5402, 0, 60000},
         {"ping timeout: 12", 5000, 10, 10, 1202},
-        {nullptr, 5000, 10, 10, 3000, true, 60},
-        {nullptr, 1190, 10, 10, 0, false},
-        {"handshake timeout: 12", 1202, 10, 10, 0, false},
+        {nullptr, 5000, 10, 10, 3000, 70210, true, 60},
+        {nullptr, 1190, 10, 10, 0, 0, false},
+        {"handshake timeout: 12", 1202, 10, 10, 0, 0, false},
     };
     server = StartManager(listen);
     SetDebugCategories({"net"});
@@ -310,6 +314,7 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         toClient = OnlyPeer(*server);
         const std::string log = LogOf([&] {
             const int64_t now = GetSystemTimeInSeconds();
+            toClient->nVersion = c.nVersion;
             toClient->fSuccessfullyConnected = c.fHandshake;
             toClient->nLastSend = now - c.nSendAgo;
             toClient->nLastRecv = c.nRecvAgo < 0 ? 0 : now - c.nRecvAgo;

@@ -17,7 +17,9 @@ std::vector<NodeEvictionCandidate> Peers(int count)
                          .nMinPingUsecTime = 100,
                          .nLastBlockTime = 0,
                          .nLastTXTime = 0,
+                         .fNetworkNode = false,
                          .fRelayTxes = false,
+                         .fBloomFilter = true,
                          .vchNetGroup = Group{byte},
                          .vchKeyedNetGroup = Group{byte}});
     }
@@ -41,6 +43,7 @@ TEST(Eviction, SparesPeersThatStandOut)
         [](auto& peer) { peer.nLastTXTime = 5; },
         [](auto& peer) { peer.fRelayTxes = true; },
         [](auto& peer) { peer.nLastBlockTime = 5; },
+        [](auto& peer) { peer.fNetworkNode = true; },
         [](auto& peer) { peer.nTimeConnected = 1; },
     };
     auto peers = Peers(100);
