@@ -7,6 +7,7 @@ enum governance_exception_type_enum_t {
     GOVERNANCE_EXCEPTION_WARNING = 1,
     GOVERNANCE_EXCEPTION_PERMANENT_ERROR = 2,
     GOVERNANCE_EXCEPTION_TEMPORARY_ERROR = 3,
+    GOVERNANCE_EXCEPTION_INTERNAL_ERROR = 4,
 };
 
 // What a peer is charged for a message that no honest node sends.
@@ -30,7 +31,8 @@ public:
 private:
     static constexpr const char* NAMES[] = {
         "GOVERNANCE_EXCEPTION_NONE", "GOVERNANCE_EXCEPTION_WARNING",
-        "GOVERNANCE_EXCEPTION_PERMANENT_ERROR", "GOVERNANCE_EXCEPTION_TEMPORARY_ERROR"};
+        "GOVERNANCE_EXCEPTION_PERMANENT_ERROR", "GOVERNANCE_EXCEPTION_TEMPORARY_ERROR",
+        "GOVERNANCE_EXCEPTION_INTERNAL_ERROR"};
 
     std::string strMessage;
     int nNodePenalty;
