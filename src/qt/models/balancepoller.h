@@ -31,23 +31,17 @@ public:
 
     // Any thread may call these, under any lock.
     void noteWalletChange() { walletChanged = true; }
-    void noteNewTip(bool inInitialDownload)
-    {
-        initialDownload = inInitialDownload;
-        tipChanged = true;
-    }
+    void noteNewTip() { tipChanged = true; }
 
 private:
     void run();
-    // Both give the time for which they held the locks.
-    std::chrono::milliseconds poll();
-    std::chrono::milliseconds countWhenFree(bool roundsChanged);
+    void poll();
+    void countWhenFree(bool roundsChanged);
 
     CWallet& wallet;
     const Callbacks callbacks;
     std::atomic<bool> walletChanged{true};
     std::atomic<bool> tipChanged{false};
-    std::atomic<bool> initialDownload{false};
     // Of the thread: as they were at the last count.
     int mixingRounds;
     int completedLocks;

@@ -80,9 +80,7 @@ void WalletModel::subscribeToCoreSignals()
     });
     bridge.listen(wallet->NotifyTransactionChanged,
                   [this](const auto&...) { poller->noteWalletChange(); });
-    bridge.listen(uiInterface.NotifyBlockTip, [this](bool initialDownload, const CBlockIndex*) {
-        poller->noteNewTip(initialDownload);
-    });
+    bridge.listen(uiInterface.NotifyBlockTip, [this](const auto&...) { poller->noteNewTip(); });
 }
 
 void WalletModel::createHistory()

@@ -6,7 +6,6 @@
 #include <QSortFilterProxyModel>
 
 #include <utility>
-#include <vector>
 
 // Filters and sorts the rows of a TransactionTableModel. Window thread only.
 //
@@ -62,7 +61,6 @@ private:
     template <typename Value>
     void setFilter(Value& filter, const Value& value);
     bool reachesMinimum(const QModelIndex& row) const;
-    QVariant sortKey(const QModelIndex& cell) const;
 
     std::pair<qint64, qint64> range;  // in seconds
     QString addressPrefix;
@@ -75,6 +73,4 @@ private:
     int limit = -1;
     bool showInactive = true;
     bool filterType = true;
-    // By source row, and only while a new filter has all rows sorted again.
-    mutable std::vector<QVariant> sortKeys;
 };
