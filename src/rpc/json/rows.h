@@ -15,7 +15,7 @@ public:
     void Add(const UniValue& row);                          // to an array
     void Add(const std::string& key, const UniValue& row);  // to an object
 
-    // The finished list, once. AppendJSON writes its text as it stands, and nobody else can read it.
+    // The finished list, once. AppendJSON writes it as it stands, and nobody else can read it.
     UniValue Finish();
 
 private:
