@@ -221,7 +221,6 @@ bool SetUpNetwork(StartUp&)
 
 bool TellTip(StartUp&)
 {
-    LOCK(cs_main);
     masternodeNotification->InitializeCurrentBlockTip();
     return true;
 }

@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "rpc/json/read.h"
-#include "rpc/json/write.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/log.h"
@@ -156,7 +155,6 @@ void JSONRequest::parse(const UniValue& request)
 
 std::string JSONRequest::Execute() const
 {
-    const TextAnswers text;
     return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id);
 }
 

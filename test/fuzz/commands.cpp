@@ -11,6 +11,8 @@
 
 #include "connections/connman.h"
 #include "consensus/validation_state.h"
+#include "rpc/client.h"
+#include "rpc/json/write.h"
 #include "rpc/server.h"
 #include "synced_node.h"
 #include "validation/activate.h"
@@ -197,7 +199,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         if (name == "masternode" && params[0].getValStr() == "connect") continue;
         if (name == "generate") params.read("[1]");
         try {
-            Remember(tableRPC.execute(name, params));
+            Remember(ParseNonRFCJSONValue(WriteJSON(tableRPC.execute(name, params))));
         } catch (const UniValue& error) {
             if (!error["code"].isNum() || !error["message"].isStr()) std::abort();
         }

@@ -10,6 +10,7 @@
 #include "qt/window/titlebar.h"
 #include "qt/window/walletview.h"
 #include "rpc/client.h"
+#include "rpc/json/write.h"
 #include "rpc/server.h"
 #include "util/args.h"
 #include "util/process.h"
@@ -181,7 +182,8 @@ UniValue GuiTest::rpc(const std::string& method, const std::vector<std::string>&
 {
     auto result = std::async(std::launch::async, [&] {
         try {
-            return tableRPC.execute(method, RPCConvertValues(method, words));
+            return ParseNonRFCJSONValue(
+                WriteJSON(tableRPC.execute(method, RPCConvertValues(method, words))));
         } catch (const UniValue& error) {
             throw std::runtime_error(method + ": " + error.write());
         }

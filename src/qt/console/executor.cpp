@@ -59,7 +59,6 @@ std::optional<ConsoleMessage> RunCommandLine(const QString& line)
     try {
         const UniValue parameters = Parameters(words, ConcealedCommand(bytes).has_value());
         const CRPCCommand* const command = tableRPC[words.front()];
-        const TextAnswers answers;
         const std::string text = ResultText(tableRPC.execute(words.front(), parameters));
         return ConsoleMessage{ConsoleCategory::Reply, QString::fromStdString(text),
                               command->RevealsSecrets(parameters)};

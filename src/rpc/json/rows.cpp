@@ -3,36 +3,25 @@
 #include <utility>
 
 #include "rpc/json/write.h"
-#include "rpc/util.h"
 
-JSONRows::JSONRows(UniValue::VType type)
-    : asText(TextAnswers::AreWanted()), values(type), next(values.isArray() ? '[' : '{')
-{
-}
+JSONRows::JSONRows(UniValue::VType type) : text(type == UniValue::VARR ? "[" : "{") {}
 
 void JSONRows::Add(const UniValue& row)
 {
-    if (!asText) {
-        values.push_back(row);
-        return;
-    }
-    text += std::exchange(next, ',');
+    if (text.size() > 1) text += ',';
     AppendJSON(row, text);
 }
 
 void JSONRows::Add(const std::string& key, const UniValue& row)
 {
-    if (!asText) return PushKey(values, key, row);
-    text += std::exchange(next, ',');
-    AppendJSON(key, text);
+    Add(key);
     text += ':';
     AppendJSON(row, text);
 }
 
 UniValue JSONRows::Finish()
 {
-    if (text.empty()) return values;
-    text += values.isArray() ? ']' : '}';
+    text += text[0] == '[' ? ']' : '}';
     // The library keeps numbers as text.
     return {UniValue::VNUM, std::exchange(text, {})};
 }

@@ -6,8 +6,7 @@
 #include <string>
 
 // An array or an object that can become long. As values its rows take more than ten times the
-// memory of their text, so each is written as soon as it is there, where the answer leaves as text
-// anyway.
+// memory of their text, so each is written as soon as it is there.
 class JSONRows
 {
 public:
@@ -16,13 +15,9 @@ public:
     void Add(const UniValue& row);                          // to an array
     void Add(const std::string& key, const UniValue& row);  // to an object
 
-    // The finished list, once. Where it is text, AppendJSON writes it as it stands, and nobody else
-    // can read it.
+    // The finished list, once. AppendJSON writes it as it stands, and nobody else can read it.
     UniValue Finish();
 
 private:
-    const bool asText;
-    UniValue values;
-    char next;  // stands before the next row
     std::string text;
 };

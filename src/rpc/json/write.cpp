@@ -44,24 +44,7 @@ void AppendValid(const std::string& written, std::string& text)
         rest.remove_prefix(std::max<size_t>(size, 1));
     }
 }
-
-thread_local int textAnswers = 0;
 }  // namespace
-
-TextAnswers::TextAnswers()
-{
-    ++textAnswers;
-}
-
-TextAnswers::~TextAnswers()
-{
-    --textAnswers;
-}
-
-bool TextAnswers::AreWanted()
-{
-    return textAnswers > 0;
-}
 
 // The library would write each level into a text of its own.
 void AppendJSON(const UniValue& value, std::string& text)

@@ -6,18 +6,6 @@
 
 class UniValue;
 
-// While one exists, what commands answer on this thread is only written as text.
-class TextAnswers
-{
-public:
-    TextAnswers();
-    ~TextAnswers();
-    TextAnswers(const TextAnswers&) = delete;
-    TextAnswers& operator=(const TextAnswers&) = delete;
-
-    static bool AreWanted();
-};
-
 // Texts from the chain are any bytes that a stranger chose, and callers refuse a whole reply that
 // is not UTF-8. Each byte that is no part of a character becomes U+FFFD.
 void AppendJSON(const UniValue& value, std::string& text);

@@ -87,7 +87,6 @@ bool RESTFormatErrorReply(HTTPRequest* req)
 
 bool RESTJSONReply(HTTPRequest* req, const std::function<UniValue()>& json)
 {
-    const TextAnswers answers;
     std::string text = WriteJSON(json());
     text += '\n';
     return Reply(req, "application/json", std::move(text));

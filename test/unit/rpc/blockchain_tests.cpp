@@ -80,7 +80,7 @@ TEST_F(BlockCommands, BlocksListTheirTransactions)
 
     CBlock stored;
     ASSERT_TRUE(ReadBlockFromDisk(stored, tip, Params().GetConsensus()));
-    const UniValue details = blockToJSON(stored, tip, true);
+    const UniValue details = ParseNonRFCJSONValue(WriteJSON(blockToJSON(stored, tip, true)));
     EXPECT_EQ(Keys(details["tx"][0]), "txid size version locktime vin vout ");
 }
 

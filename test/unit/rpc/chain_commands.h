@@ -1,6 +1,8 @@
 #pragma once
 
 #include "error_of.h"
+#include "rpc/client.h"
+#include "rpc/json/write.h"
 #include "rpc/server.h"
 #include "support/testchain.h"
 #include "test_commands.h"
@@ -24,7 +26,7 @@ protected:
     {
         UniValue list;
         if (!list.read("[" + params + "]")) throw std::runtime_error("no JSON: " + params);
-        return tableRPC.execute(method, list);
+        return ParseNonRFCJSONValue(WriteJSON(tableRPC.execute(method, list)));
     }
     // The result as JSON text, or the code and the message of the error. Of a help text only the
     // first line is left.
