@@ -37,8 +37,11 @@ void TransactionFilterProxy::setFilter(Value& filter, const Value& value)
 {
     if (filter == value) return;
     filter = value;
+    if (!sourceModel()) return;
+    sortKeys.resize(sourceModel()->rowCount());
     // One change of layout: invalidateFilter would tell the view of each run of rows on its own.
     invalidate();
+    sortKeys = {};
 }
 
 void TransactionFilterProxy::setDateRange(const QDateTime& from, const QDateTime& to)
@@ -136,12 +139,20 @@ bool TransactionFilterProxy::reachesMinimum(const QModelIndex& row) const
 bool TransactionFilterProxy::lessThan(const QModelIndex& left, const QModelIndex& right) const
 {
     if (left.column() != Model::StatusColumn) {
-        const QVariant a = left.data(Qt::EditRole);
-        const QVariant b = right.data(Qt::EditRole);
+        const QVariant a = sortKey(left);
+        const QVariant b = sortKey(right);
         if (a != b) {
             return a.userType() == QMetaType::QString ? a.toString() < b.toString()
                                                       : a.toLongLong() < b.toLongLong();
         }
     }
     return left.row() > right.row();  // the source has the newest first
+}
+
+QVariant TransactionFilterProxy::sortKey(const QModelIndex& cell) const
+{
+    if (cell.row() >= std::ssize(sortKeys)) return cell.data(Qt::EditRole);
+    QVariant& key = sortKeys[cell.row()];
+    if (!key.isValid()) key = cell.data(Qt::EditRole);
+    return key;
 }

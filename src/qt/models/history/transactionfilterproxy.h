@@ -6,6 +6,7 @@
 #include <QSortFilterProxyModel>
 
 #include <utility>
+#include <vector>
 
 // Filters and sorts the rows of a TransactionTableModel. Window thread only.
 //
@@ -61,6 +62,7 @@ private:
     template <typename Value>
     void setFilter(Value& filter, const Value& value);
     bool reachesMinimum(const QModelIndex& row) const;
+    QVariant sortKey(const QModelIndex& cell) const;
 
     std::pair<qint64, qint64> range;  // in seconds
     QString addressPrefix;
@@ -73,4 +75,6 @@ private:
     int limit = -1;
     bool showInactive = true;
     bool filterType = true;
+    // By source row, and only while a new filter has all rows sorted again.
+    mutable std::vector<QVariant> sortKeys;
 };
