@@ -56,14 +56,7 @@ void BlockMap::Allocate(size_t count)
 
 void BlockMap::LinkAll()
 {
-    // Each bucket is on its way from the memory while others are filled.
-    constexpr uint32_t AHEAD = 16;
-    const uint32_t count = size();
-    for (uint32_t number = 1; number <= count; ++number) {
-        const uint32_t later = std::min(number + AHEAD, count);
-        __builtin_prefetch(&buckets[BucketOf(blockEntries[later].hash)], 1);
-        Link(number);
-    }
+    for (uint32_t number = 1; number <= size(); ++number) Link(number);
 }
 
 void BlockMap::Link(uint32_t number)

@@ -10,7 +10,6 @@
 #include "crypto/hash.h"
 #include "primitives/payload_class.h"
 #include "storage/databases.h"
-#include "util/endian.h"
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/shutdown.h"
@@ -66,30 +65,19 @@ bool CCoinsViewDB::WritePart()
     formerPart.Clear();
     if (!indexWriter.Await()) return false;
 
-    struct Change {
-        uint64_t begin;  // of the id: the records themselves lie all over the memory
-        const uint256* txid;
-        const CCoins* coins;
-        bool operator<(const Change& other) const
-        {
-            return begin != other.begin ? begin < other.begin : *txid < *other.txid;
-        }
-    };
-    std::vector<Change> changes;
-    changes.reserve(part.size());
+    std::vector<std::pair<uint256, const CCoins*>> changes;
     part.ForEach([&](const uint256& txid, const CCoinsCacheEntry& entry) {
-        if (!(entry.flags & CCoinsCacheEntry::DIRTY)) return;
-        changes.push_back({ReadBE<uint64_t>(txid.data), &txid, &entry.coins});
+        if (entry.flags & CCoinsCacheEntry::DIRTY) changes.emplace_back(txid, &entry.coins);
     });
     // The engine takes sorted keys in about half the time.
-    std::sort(changes.begin(), changes.end());
+    std::ranges::sort(changes);
 
     CDBBatch batch(db.GetObfuscateKey());
-    for (const auto& [begin, txid, coins] : changes) {
+    for (const auto& [txid, coins] : changes) {
         if (coins->vout.empty()) {
-            batch.Erase(CoinsKey(*txid));
+            batch.Erase(CoinsKey(txid));
         } else {
-            batch.Write(CoinsKey(*txid), *coins);
+            batch.Write(CoinsKey(txid), *coins);
         }
     }
     if (!hashPart.IsNull()) batch.Write(DB_BEST_BLOCK, hashPart);

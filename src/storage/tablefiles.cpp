@@ -143,22 +143,6 @@ private:
     int kept;              // or -1
     mutable Ahead merged;  // only for the one thread that merges
 };
-
-// Written in few large pieces: the engine asks for each block of a few kilobytes to be passed on,
-// but relies on none before it has synchronised the whole file.
-class NewTableFile : public leveldb::WritableFile
-{
-public:
-    explicit NewTableFile(leveldb::WritableFile* file) : file(file) {}
-
-    leveldb::Status Append(const leveldb::Slice& data) override { return file->Append(data); }
-    leveldb::Status Flush() override { return leveldb::Status::OK(); }
-    leveldb::Status Sync() override { return file->Sync(); }
-    leveldb::Status Close() override { return file->Close(); }
-
-private:
-    const std::unique_ptr<leveldb::WritableFile> file;
-};
 }  // namespace
 
 TableFileEnv::TableFileEnv() : EnvWrapper(leveldb::Env::Default()) {}
@@ -187,9 +171,7 @@ leveldb::Status TableFileEnv::NewWritableFile(const std::string& path,
         const std::lock_guard lock(mutex);
         isDue = !StartWaiting();
     }
-    const leveldb::Status status = EnvWrapper::NewWritableFile(path, result);
-    if (status.ok() && path.ends_with(".ldb")) *result = new NewTableFile(*result);
-    return status;
+    return EnvWrapper::NewWritableFile(path, result);
 }
 
 void TableFileEnv::Schedule(void (*function)(void*), void* data)

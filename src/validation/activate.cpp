@@ -41,8 +41,6 @@
 
 namespace
 {
-// Blocks collected at a time on the way to a far target.
-constexpr int BATCH_BLOCKS = 32;
 // With more candidates than this, most are blocks on the way to the target.
 constexpr size_t MANY_CANDIDATES = 1000;
 
@@ -135,37 +133,26 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
     }
 
     CBlockIndex* invalid = nullptr;
-    bool stop = false;
-    while (!stop && chainActive.Tip() != target) {
-        const int height = chainActive.Height();
-        std::vector<CBlockIndex*> batch;
-        for (CBlockIndex* index =
-                 target->GetAncestor(std::min(height + BATCH_BLOCKS, target->nHeight));
-             index && index->nHeight > height; index = index->pprev) {
-            batch.push_back(index);
-        }
-        CBlockIndex* const lowest = batch.back();
-        for (; !stop && !batch.empty(); batch.pop_back()) {
-            CBlockIndex* index = batch.back();
-            const std::shared_ptr<BlockAhead> own =
-                std::exchange(ahead, ReadAhead(target, index->nHeight + 1));
-            if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
-                setBlockIndexCandidates.erase(index->pprev);
-                if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES ||
-                    fCheckBlockIndex) {  // another thread's check may come between two steps
-                    PruneBlockIndexCandidates();
-                }
-                stop = !oldTip || HasMoreChain(index, oldTip);
-                continue;
+    while (chainActive.Tip() != target) {
+        CBlockIndex* const index = target->GetAncestor(chainActive.Height() + 1);
+        const std::shared_ptr<BlockAhead> own =
+            std::exchange(ahead, ReadAhead(target, index->nHeight + 1));
+        if (ConnectTip(state, params, index, index == target ? block : nullptr)) {
+            setBlockIndexCandidates.erase(index->pprev);
+            if (index == target || setBlockIndexCandidates.size() < MANY_CANDIDATES ||
+                fCheckBlockIndex) {  // another thread's check may come between two steps
+                PruneBlockIndexCandidates();
             }
-            if (!state.IsInvalid()) return false;
-            if (state.MayBeCorrupted()) setAside.insert(index);
-            if (!state.IsObjection()) invalid = lowest;
-            state = CValidationState();
-            target = nullptr;
-            stop = true;
-            PruneBlockIndexCandidates();
+            if (!oldTip || HasMoreChain(index, oldTip)) break;
+            continue;
         }
+        if (!state.IsInvalid()) return false;
+        if (state.MayBeCorrupted()) setAside.insert(index);
+        if (!state.IsObjection()) invalid = index;
+        state = CValidationState();
+        target = nullptr;
+        PruneBlockIndexCandidates();
+        break;
     }
 
     if (disconnects) RepairMempool();
