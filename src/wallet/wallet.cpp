@@ -170,7 +170,7 @@ static void FindBlocks(CWallet& wallet)
         const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr;
         CBlock block;
         if (!index || !ReadBlockFromDisk(block, index, Params().GetConsensus())) continue;
-        wtx.SetMerkleBranch(block, 0);
+        wtx.SetMerkleBranch(block);
         wtx.nCachedHeight = index->nHeight;
         CWalletDB walletdb(wallet.strWalletFile);
         wtx.WriteToDisk(walletdb);
