@@ -397,8 +397,7 @@ private:
     int64_t nLastResend = 0;
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
-    using TxSpends = std::multimap<COutPoint, CWalletTx*>;
-    TxSpends mapTxSpends;
+    std::multimap<COutPoint, CWalletTx*> mapTxSpends;
     bool fRivals = false;  // two of them spend the same output, or did
     mutable OwnCoins ownUnspent;
     mutable AccountSums accountSums;
@@ -428,9 +427,6 @@ private:
     void SyncMetaData(const COutPoint& outpoint);
     // What the output brings, and the remembered amounts of its transaction, may have changed.
     void UpdateUnspent(const COutPoint& outpoint) const;
-    // The same, with what mapTxSpends has for the output.
-    void UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
-                       TxSpends::const_iterator begin, TxSpends::const_iterator end) const;
     void UpdateUnspentAround(const CWalletTx& wtx) const;
     void RebuildUnspent() const;
     void RewriteWithoutKeyPool();
