@@ -4,6 +4,7 @@
 #include "keys/key.h"
 #include "util/allocators.h"
 
+#include <compare>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,20 +27,10 @@ public:
     {
         return a.CompareTo(b) == 0;
     }
-    friend bool operator!=(const CBase58Data& a, const CBase58Data& b)
+    friend auto operator<=>(const CBase58Data& a, const CBase58Data& b)
     {
-        return a.CompareTo(b) != 0;
+        return a.CompareTo(b) <=> 0;
     }
-    friend bool operator<=(const CBase58Data& a, const CBase58Data& b)
-    {
-        return a.CompareTo(b) <= 0;
-    }
-    friend bool operator>=(const CBase58Data& a, const CBase58Data& b)
-    {
-        return a.CompareTo(b) >= 0;
-    }
-    friend bool operator<(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) < 0; }
-    friend bool operator>(const CBase58Data& a, const CBase58Data& b) { return a.CompareTo(b) > 0; }
 
 protected:
     std::vector<unsigned char> vchVersion;

@@ -21,13 +21,10 @@
 #include <algorithm>
 #include <utility>
 
-void CMerkleTx::SetMerkleBranch(const CBlock& block, size_t nExpected)
+void CMerkleTx::SetMerkleBranch(const CBlock& block)
 {
     hashBlock = block.GetHash();
-    const auto isThis = [this](const CTransaction& tx) { return tx.GetHash() == GetHash(); };
-    const bool fExpected = nExpected < block.vtx.size() && isThis(block.vtx[nExpected]);
-    const auto found = fExpected ? block.vtx.begin() + nExpected
-                                 : std::find_if(block.vtx.begin(), block.vtx.end(), isThis);
+    const auto found = std::ranges::find(block.vtx, GetHash(), &CTransaction::GetHash);
     const bool fFound = found != block.vtx.end();
     nIndex = fFound ? static_cast<int32_t>(found - block.vtx.begin()) : -1;
     if (!fFound) LogPrintError("SetMerkleBranch(): couldn't find tx in block");
@@ -125,14 +122,6 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
 }
 
-// The position of a transaction that is an element of block.vtx; for a copy, a number beyond the
-// end. Searching for each transaction of a block would take the square of their number.
-static size_t PlaceIn(const CBlock& block, const CTransaction& tx)
-{
-    const auto address = [](const CTransaction* of) { return reinterpret_cast<uintptr_t>(of); };
-    return (address(&tx) - address(block.vtx.data())) / sizeof(tx);
-}
-
 bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate)
 {
     const uint256& txid = tx.GetHash();
@@ -173,7 +162,7 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
         }
     }
     CWalletTx wtx(this, tx);
-    if (pblock) wtx.SetMerkleBranch(*pblock, PlaceIn(*pblock, tx));
+    if (pblock) wtx.SetMerkleBranch(*pblock);
     return AddToWallet(std::move(wtx), false, nullptr);
 }
 

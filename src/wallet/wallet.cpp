@@ -170,7 +170,7 @@ static void FindBlocks(CWallet& wallet)
         const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr;
         CBlock block;
         if (!index || !ReadBlockFromDisk(block, index, Params().GetConsensus())) continue;
-        wtx.SetMerkleBranch(block, 0);
+        wtx.SetMerkleBranch(block);
         wtx.nCachedHeight = index->nHeight;
         CWalletDB walletdb(wallet.strWalletFile);
         wtx.WriteToDisk(walletdb);
@@ -336,27 +336,9 @@ void CWallet::AddToSpends(CWalletTx& wtx)
 
 void CWallet::LinkLoaded()
 {
-    // Sorted first: a map that is filled in its own order needs no search, and is walked faster.
-    std::vector<std::pair<int64_t, TxPair>> ordered;
-    std::vector<std::pair<COutPoint, CWalletTx*>> spends;
-    ordered.reserve(mapWallet.size());
-    spends.reserve(mapWallet.size());
     for (auto& [hash, wtx] : mapWallet) {
-        ordered.emplace_back(wtx.nOrderPos, TxPair(&wtx, nullptr));
-        if (wtx.IsCoinBase()) continue;
-        for (const CTxIn& txin : wtx.vin) {
-            if (!IsCandyClaimInput(txin)) spends.emplace_back(txin.prevout, &wtx);
-        }
-    }
-    std::ranges::stable_sort(ordered, {}, &std::pair<int64_t, TxPair>::first);
-    std::ranges::sort(spends);
-    mapOrderedTx.clear();
-    mapOrderedTx.insert(ordered.begin(), ordered.end());
-    mapTxSpends.clear();
-    mapTxSpends.insert(spends.begin(), spends.end());
-
-    for (size_t i = 1; i < spends.size(); ++i) {
-        if (spends[i].first == spends[i - 1].first) SyncMetaData(spends[i].first);
+        mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
+        AddToSpends(wtx);
     }
     for (const auto& [hash, wtx] : mapWallet) {
         if (!wtx.IsMarkedConflicted()) continue;
@@ -391,9 +373,13 @@ void CWallet::SyncMetaData(const COutPoint& outpoint)
 }
 
 // A spender counts by its mark, not by its depth: the tip moves without telling, marks do not.
-void CWallet::UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
-                            TxSpends::const_iterator begin, TxSpends::const_iterator end) const
+void CWallet::UpdateUnspent(const COutPoint& outpoint) const
 {
+    const auto found = mapWallet.find(outpoint.hash);
+    if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return;
+    const CWalletTx& wtx = found->second;
+    wtx.MarkDirty();
+    const auto [begin, end] = mapTxSpends.equal_range(outpoint);
     const bool spent = std::any_of(begin, end, [](const auto& spend) {
         return !spend.second->IsAbandoned() && !spend.second->IsMarkedConflicted();
     });
@@ -409,15 +395,6 @@ void CWallet::UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
     ownUnspent[outpoint] = coin;
 }
 
-void CWallet::UpdateUnspent(const COutPoint& outpoint) const
-{
-    const auto found = mapWallet.find(outpoint.hash);
-    if (found == mapWallet.end() || outpoint.n >= found->second.vout.size()) return;
-    found->second.MarkDirty();
-    const auto [begin, end] = mapTxSpends.equal_range(outpoint);
-    UpdateUnspent(found->second, outpoint, begin, end);
-}
-
 void CWallet::UpdateUnspentAround(const CWalletTx& wtx) const
 {
     for (const CTxIn& txin : wtx.vin) UpdateUnspent(txin.prevout);
@@ -430,16 +407,8 @@ void CWallet::RebuildUnspent() const
     accountSums.Forget();
     mixingRounds.Forget();
     fOwnershipChanged = false;
-    auto spend = mapTxSpends.cbegin();  // both maps are in the order of the transactions
     for (const auto& [hash, wtx] : mapWallet) {
-        wtx.MarkDirty();
-        for (uint32_t i = 0; i < wtx.vout.size(); ++i) {
-            const COutPoint outpoint(hash, i);
-            while (spend != mapTxSpends.cend() && spend->first < outpoint) ++spend;
-            const auto begin = spend;
-            while (spend != mapTxSpends.cend() && spend->first == outpoint) ++spend;
-            UpdateUnspent(wtx, outpoint, begin, spend);
-        }
+        for (uint32_t i = 0; i < wtx.vout.size(); ++i) UpdateUnspent(COutPoint(hash, i));
     }
 }
 

@@ -10,7 +10,6 @@
 #include "primitives/amount.h"
 #include "primitives/transaction.h"
 #include "util/allocators.h"
-#include "util/largepages.h"
 #include "util/sync.h"
 #include "util/ui_interface.h"
 #include "util/uint256.h"
@@ -37,7 +36,6 @@
 #include <list>
 #include <map>
 #include <memory>
-#include <memory_resource>
 #include <optional>
 #include <set>
 #include <span>
@@ -97,13 +95,11 @@ public:
     DamagedKeys damagedKeys;
     KeyPool keyPool{*this};
 
-    // For the maps that have an entry for each transaction.
-    std::pmr::unsynchronized_pool_resource txMemory{&LargePages::Instance()};
-    std::pmr::map<uint256, CWalletTx> mapWallet{&txMemory};
+    std::map<uint256, CWalletTx> mapWallet;
     std::list<CAccountingEntry> listAccountingEntries;
     // Both kinds by their order position; one pointer of each pair is set.
     using TxPair = std::pair<CWalletTx*, CAccountingEntry*>;
-    std::pmr::multimap<int64_t, TxPair> mapOrderedTx{&txMemory};
+    std::multimap<int64_t, TxPair> mapOrderedTx;
     // How often peers asked for a transaction, or for a block of this node.
     std::map<uint256, int> mapRequestCount;
     AddressBook addressBook{*this};
@@ -401,8 +397,7 @@ private:
     int64_t nLastResend = 0;
 
     // The transactions of the wallet that spend an output. Each of them is in mapWallet.
-    using TxSpends = std::pmr::multimap<COutPoint, CWalletTx*>;
-    TxSpends mapTxSpends{&txMemory};
+    std::multimap<COutPoint, CWalletTx*> mapTxSpends;
     bool fRivals = false;  // two of them spend the same output, or did
     mutable OwnCoins ownUnspent;
     mutable AccountSums accountSums;
@@ -432,9 +427,6 @@ private:
     void SyncMetaData(const COutPoint& outpoint);
     // What the output brings, and the remembered amounts of its transaction, may have changed.
     void UpdateUnspent(const COutPoint& outpoint) const;
-    // The same, with what mapTxSpends has for the output.
-    void UpdateUnspent(const CWalletTx& wtx, const COutPoint& outpoint,
-                       TxSpends::const_iterator begin, TxSpends::const_iterator end) const;
     void UpdateUnspentAround(const CWalletTx& wtx) const;
     void RebuildUnspent() const;
     void RewriteWithoutKeyPool();

@@ -48,8 +48,8 @@ public:
     bool HasBlock() const { return !hashBlock.IsNull() && !IsAbandoned(); }
     bool IsMarkedConflicted() const { return HasBlock() && nIndex == -1; }
 
-    // Notes the block and the place in it, which is looked for unless it is the expected one.
-    void SetMerkleBranch(const CBlock& block, size_t nExpected);
+    // Notes the block and the place in it.
+    void SetMerkleBranch(const CBlock& block);
 
     // The number of blocks on top of and including its own; 0 outside the active chain; negative
     // when conflicted. A Quicklock lock adds to a small depth unless fQuicklock is off. The block

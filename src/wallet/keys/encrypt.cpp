@@ -13,8 +13,6 @@
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/store.h"
 
-#include <db_cxx.h>
-
 #include <algorithm>
 #include <filesystem>
 #include <set>
@@ -96,14 +94,11 @@ static Records FindDamagedPlainKeys(const CWallet& wallet)
     Records records;
     if (wallet.damagedKeys.Get().empty()) return records;
     CWalletDB walletdb(wallet.strWalletFile, "r");
-    Dbc* const pcursor = walletdb.OpenCursor();
-    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
-    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
-    while (pcursor && CDB::ReadAtCursor(pcursor, ssKey, ssValue) == 0) {
+    walletdb.ForEachRecord([&](CDataStream& ssKey, CDataStream& ssValue) {
         const CDataStream name = ssKey;
         std::string type;
         ssKey >> type;
-        if (type != "key" && type != "wkey") continue;
+        if (type != "key" && type != "wkey") return;
         CPubKey pubkey;
         try {
             ssKey >> pubkey;
@@ -112,8 +107,7 @@ static Records FindDamagedPlainKeys(const CWallet& wallet)
         if (!pubkey.IsValid() || !wallet.HaveKey(pubkey.GetID())) {
             records.emplace_back(name, ssValue);
         }
-    }
-    if (pcursor) pcursor->close();
+    });
     return records;
 }
 

@@ -17,8 +17,6 @@
 #include <cassert>
 #include <cstdlib>
 #include <cstring>
-#include <functional>
-#include <future>
 #include <limits>
 #include <stdexcept>
 #include <string_view>
@@ -387,24 +385,6 @@ bool CDB::HasRecord(const CDataStream& ssKey)
     return pDb->exists(pActiveTxn, &key, 0) == 0;
 }
 
-// The size of a piece is a multiple of 1024.
-static constexpr size_t PIECE = 1 << 20;
-
-// Fills the piece with the next records; makes it larger for one that is too long for it. Gives 0
-// or the database's error.
-static int ReadMany(Dbc* pcursor, CSerializeData& piece)
-{
-    while (true) {
-        Dbt first;
-        Dbt many(piece.data(), static_cast<u_int32_t>(piece.size()));
-        many.set_ulen(static_cast<u_int32_t>(piece.size()));
-        many.set_flags(DB_DBT_USERMEM);
-        const int result = pcursor->get(&first, &many, DB_NEXT | DB_MULTIPLE_KEY);
-        if (result != DB_BUFFER_SMALL || many.get_size() <= piece.size()) return result;
-        piece.resize((many.get_size() / 1024 + 1) * 1024);
-    }
-}
-
 bool CDB::ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream& ssValue)>& use)
 {
     Dbc* const pcursor = OpenCursor();
@@ -414,24 +394,25 @@ bool CDB::ForEachRecord(const std::function<void(CDataStream& ssKey, CDataStream
     }
     const std::unique_ptr<Dbc, void (*)(Dbc*)> closer(pcursor, [](Dbc* open) { open->close(); });
 
-    // Many at a time, which takes a third of the time. While they are used, the next ones are read.
-    CSerializeData pieces[] = {CSerializeData(PIECE), CSerializeData(PIECE)};
-    const auto read = [&](size_t piece) {
-        return std::async(ReadMany, pcursor, std::ref(pieces[piece]));
-    };
-    auto reading = read(0);
+    // Many at a time, which takes a third of the time. Their size is a multiple of 1024.
+    CSerializeData records(1 << 20);
     CDataStream ssKey(SER_DISK, CLIENT_VERSION);
     CDataStream ssValue(SER_DISK, CLIENT_VERSION);
-    for (size_t piece = 0;; piece = 1 - piece) {
-        const int result = reading.get();
+    while (true) {
+        Dbt first;
+        Dbt many(records.data(), static_cast<u_int32_t>(records.size()));
+        many.set_ulen(static_cast<u_int32_t>(records.size()));
+        many.set_flags(DB_DBT_USERMEM);
+        const int result = pcursor->get(&first, &many, DB_NEXT | DB_MULTIPLE_KEY);
         if (result == DB_NOTFOUND) return true;
+        if (result == DB_BUFFER_SMALL && many.get_size() > records.size()) {
+            records.resize((many.get_size() / 1024 + 1) * 1024);
+            continue;
+        }
         if (result != 0) {
             LogPrintMessage("Error reading next record from wallet database\n");
             return false;
         }
-        reading = read(1 - piece);
-        Dbt many(pieces[piece].data(), static_cast<u_int32_t>(pieces[piece].size()));
-        many.set_ulen(many.get_size());
         DbMultipleKeyDataIterator next(many);
         for (Dbt key, value; next.next(key, value);) {
             ssKey.clear();
@@ -471,22 +452,17 @@ bool CDB::CopyRecords(const std::string& strFile, std::string_view skip, CDBRepl
 {
     static constexpr std::string_view VERSION_KEY = "\x07version";
     CDB source(strFile, "r");
-    Dbc* const pcursor = source.OpenCursor();
-    if (!pcursor) return false;
-    CDataStream ssKey(SER_DISK, CLIENT_VERSION);
-    CDataStream ssValue(SER_DISK, CLIENT_VERSION);
-    int result;
-    while ((result = CDB::ReadAtCursor(pcursor, ssKey, ssValue)) == 0) {
+    bool fStored = true;
+    const bool fRead = source.ForEachRecord([&](CDataStream& ssKey, CDataStream& ssValue) {
         const std::string_view key(ssKey.data(), ssKey.size());
-        if (!skip.empty() && key.starts_with(skip)) continue;
+        if (!fStored || (!skip.empty() && key.starts_with(skip))) return;
         if (key.starts_with(VERSION_KEY)) {
             ssValue.clear();
             ssValue << CLIENT_VERSION;
         }
-        if (!copy.Add(ssKey, ssValue)) break;
-    }
-    pcursor->close();
-    return result == DB_NOTFOUND;
+        fStored = copy.Add(ssKey, ssValue);
+    });
+    return fRead && fStored;
 }
 
 bool CDB::Rewrite(const std::string& strFile, const char* pszSkip)
