@@ -2,8 +2,7 @@
 
 #include <cstddef>
 
-#include "crypto/sha256.h"
-#include "crypto/sha512.h"
+#include "crypto/digests.h"
 
 // HMAC (RFC 2104) with a key of any length.
 template <typename Hasher, size_t BLOCK_SIZE>

@@ -1,9 +1,7 @@
 #include "script/interpreter.h"
 
+#include "crypto/digests.h"
 #include "crypto/hash.h"
-#include "crypto/ripemd160.h"
-#include "crypto/sha1.h"
-#include "crypto/sha256.h"
 #include "keys/pubkey.h"
 #include "primitives/script.h"
 
