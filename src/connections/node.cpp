@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "consensus/chainparams.h"
-#include "crypto/digests.h"
+#include "crypto/sha256.h"
 #include "util/log.h"
 #include "util/random.h"
 #include "util/time.h"

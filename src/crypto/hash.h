@@ -4,7 +4,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "crypto/digests.h"
+#include "crypto/ripemd160.h"
+#include "crypto/sha256.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
 
@@ -105,6 +106,8 @@ public:
         hasher.Write(static_cast<const unsigned char*>(bytes), length);
         return *this;
     }
+    int GetType() const { return nType; }
+    int GetVersion() const { return nVersion; }
 
     template <typename T>
     CHashWriter& operator<<(const T& value)

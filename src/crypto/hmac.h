@@ -2,7 +2,8 @@
 
 #include <cstddef>
 
-#include "crypto/digests.h"
+#include "crypto/sha256.h"
+#include "crypto/sha512.h"
 
 // HMAC (RFC 2104) with a key of any length.
 template <typename Hasher, size_t BLOCK_SIZE>

@@ -1,6 +1,6 @@
 #include "keys/mnemonic.h"
 
-#include "crypto/digests.h"
+#include "crypto/sha256.h"
 #include "keys/mnemonic_words.h"
 #include "util/random.h"
 

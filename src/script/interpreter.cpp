@@ -1,7 +1,9 @@
 #include "script/interpreter.h"
 
-#include "crypto/digests.h"
 #include "crypto/hash.h"
+#include "crypto/ripemd160.h"
+#include "crypto/sha1.h"
+#include "crypto/sha256.h"
 #include "keys/pubkey.h"
 #include "primitives/script.h"
 

@@ -1,6 +1,6 @@
 #include "script/sigcache.h"
 
-#include "crypto/digests.h"
+#include "crypto/sha256.h"
 #include "keys/pubkey.h"
 #include "util/endian.h"
 #include "util/options.h"

@@ -88,7 +88,11 @@ public:
     CSizeComputer(int nType, int nVersion) : nType(nType), nVersion(nVersion) {}
 
     void write(const void*, size_t length) { count += length; }
+    // For serializers that know a length without walking over the bytes.
+    void Add(size_t length) { count += length; }
     size_t size() const { return count; }
+    int GetType() const { return nType; }
+    int GetVersion() const { return nVersion; }
 
     template <typename T>
     CSizeComputer& operator<<(const T& value);

@@ -135,6 +135,9 @@ public:
     void read(void* target, size_t length);
     void write(const void* bytes, size_t length);
 
+    int GetType() const { return nType; }
+    int GetVersion() const { return nVersion; }
+
     template <typename T>
     CAutoFile& operator<<(const T& value)
     {
@@ -179,6 +182,9 @@ public:
     bool SetLimit(uint64_t limit = UINT64_MAX);
     // Moves to the next such byte, which is then the next to be read. Fails at the end of the file.
     void FindByte(char byte);
+
+    int GetType() const { return nType; }
+    int GetVersion() const { return nVersion; }
 
     template <typename T>
     CBufferedFile& operator>>(T&& value)

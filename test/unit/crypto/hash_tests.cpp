@@ -8,6 +8,8 @@
 
 #include "crypto/hmac.h"
 #include "crypto/murmur3.h"
+#include "crypto/sha1.h"
+#include "crypto/sha256_compress.h"
 
 namespace
 {
@@ -76,6 +78,19 @@ TEST(Hash, GivesTheStandardDigests)
     CompareDigests<CSHA256>(EVP_sha256());
     CompareDigests<CSHA512>(EVP_sha512());
     CompareDigests<CRIPEMD160>(EVP_ripemd160());
+}
+
+TEST(Hash, AllFormsOfSha256Agree)
+{
+    const Bytes blocks = Message(64 * 5);
+    const auto forms = AvailableSha256Compress();
+    uint32_t expected[8] = {1, 2, 3, 4, 5, 6, 7, 0xFFFFFFFF};
+    forms.back()(expected, blocks.data(), 5);
+    for (size_t i = 0; i < forms.size(); ++i) {
+        uint32_t state[8] = {1, 2, 3, 4, 5, 6, 7, 0xFFFFFFFF};
+        forms[i](state, blocks.data(), 5);
+        EXPECT_TRUE(std::equal(state, state + 8, expected)) << "form " << i;
+    }
 }
 
 TEST(Hash, KeyedHashesTakeKeysOfAnyLength)
