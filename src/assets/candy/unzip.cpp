@@ -3,8 +3,11 @@
 #include "util/paths.h"
 
 #include <minizip/unzip.h>
+#include <sys/types.h>
+#include <utime.h>
 
 #include <cstdio>
+#include <ctime>
 #include <memory>
 #include <system_error>
 
@@ -41,6 +44,21 @@ std::string GetInnerName(std::string name)
     if (up != std::string::npos) name.erase(0, up + 2);
     name.erase(0, name.find_first_not_of("./"));
     return name;
+}
+
+void SetTime(const fs::path& path, const tm_unz& date)
+{
+    tm local{};
+    local.tm_sec = date.tm_sec;
+    local.tm_min = date.tm_min;
+    local.tm_hour = date.tm_hour;
+    local.tm_mday = date.tm_mday;
+    local.tm_mon = date.tm_mon;
+    local.tm_year = date.tm_year > 1900 ? date.tm_year - 1900 : date.tm_year;
+    local.tm_isdst = -1;
+    const time_t time = std::mktime(&local);
+    const utimbuf times{time, time};
+    utime(path.c_str(), &times);
 }
 
 bool WriteContent(unzFile archive, const fs::path& path)
@@ -86,7 +104,9 @@ bool ExtractEntry(unzFile archive, const fs::path& dir)
     // Tells whether the content has its checksum.
     error = unzCloseCurrentFile(archive);
     if (!fWritten) return false;
-    return error == UNZ_OK || Fail("unzCloseCurrentFile", error);
+    if (error != UNZ_OK) return Fail("unzCloseCurrentFile", error);
+    SetTime(dir / name, info.tmu_date);
+    return true;
 }
 }  // namespace
 

@@ -34,7 +34,7 @@ fs::path MakeArchive(const fs::path& path, const std::vector<std::string>& names
 {
     const zipFile archive = zipOpen64(path.c_str(), APPEND_STATUS_CREATE);
     for (const std::string& name : names) {
-        const zip_fileinfo info{};
+        const zip_fileinfo info{{1, 2, 3, 4, 5, 2006}, 0, 0, 0};
         zipOpenNewFileInZip(archive, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr,
                             Z_DEFLATED, Z_DEFAULT_COMPRESSION);
         zipWriteInFileInZip(archive, name.data(), name.ends_with('/') ? 0 : name.size());
@@ -77,6 +77,13 @@ TEST(CandyArchive, NamesLeadNowhereButDown)
     }
     EXPECT_EQ(outside, 0u);
     EXPECT_FALSE(fs::exists("/absolute"));
+
+    std::tm date{};
+    date.tm_sec = 1, date.tm_min = 2, date.tm_hour = 3, date.tm_mday = 4, date.tm_mon = 5;
+    date.tm_year = 106, date.tm_isdst = -1;
+    struct stat status;
+    ASSERT_EQ(stat((dir / "absolute").c_str(), &status), 0);
+    EXPECT_NEAR(status.st_mtime, std::mktime(&date), 1) << "archives count in steps of two seconds";
 }
 
 TEST(CandyArchive, WhatCannotBeUnpackedIsAFailure)
