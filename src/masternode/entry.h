@@ -34,8 +34,9 @@ struct masternode_info_t {
     int64_t nLastUbq = 0;  // the list's count of mixing queues when it last announced one
     int64_t nLastCheckTime = 0;
     int64_t nLastPaidTime = 0;
-    int64_t nLastPingTime = 0;  // only in what GetInfo gives
-    bool fValid = false;        // likewise
+    int64_t nLastPingTime = 0;     // only in what GetInfo gives
+    bool fValid = false;           // likewise
+    int32_t nLockedTxHeight = -1;  // of the collateral; filled by the callers that need it
     // Of pubKeyCollateralAddress. Holds in everything that comes from the list.
     CKeyID collateralKeyID;
 

@@ -34,6 +34,10 @@ public:
     // Fresh and unsigned; empty while the chain is lower than 12. Takes cs_main.
     explicit CMasternodePing(const COutPoint& outpoint);
 
+    friend bool operator==(const CMasternodePing& a, const CMasternodePing& b)
+    {
+        return a.vin == b.vin && a.blockHash == b.blockHash;
+    }
     bool IsEmpty() const { return blockHash.IsNull() && vin == CTxIn(); }
     // So old that its masternode would need a new start.
     bool IsExpired() const;

@@ -11,6 +11,7 @@
 #include "util/shutdown.h"
 #include "util/time.h"
 
+#include <atomic>
 #include <exception>
 #include <functional>
 
@@ -27,9 +28,9 @@ bool ServeBroadcast(const CInv& inv, CNode* to, CConnman& connman)
     return record.has_value();
 }
 
-void RunEverySecond(const std::function<void()>& work)
+void RunEverySecond(std::atomic<bool>& fStarted, const std::function<void()>& work)
 {
-    if (fLiteMode) return;
+    if (fLiteMode || fStarted.exchange(true)) return;
     while (true) {
         MilliSleep(1000);
         if (!IsBlockchainSynced() || ShutdownRequested()) continue;
@@ -59,7 +60,8 @@ void RegisterMixingHandlers()
 
 void ThreadCheckMixwellServer(CConnman& connman)
 {
-    RunEverySecond([&] {
+    static std::atomic<bool> fStarted{false};
+    RunEverySecond(fStarted, [&] {
         mixwellServer.CheckTimeout(connman);
         mixwellServer.CheckForCompleteQueue(connman);
     });
@@ -67,8 +69,9 @@ void ThreadCheckMixwellServer(CConnman& connman)
 
 void ThreadCheckMixwellClient(CConnman& connman)
 {
+    static std::atomic<bool> fStarted{false};
     int nSecondsToStep = FEWEST_SECONDS_TO_STEP;
-    RunEverySecond([&] {
+    RunEverySecond(fStarted, [&] {
         mixwellClient.CheckTimeout();
         if (--nSecondsToStep > 0) return;
         nSecondsToStep = FEWEST_SECONDS_TO_STEP + mixwellClient.draw(SPREAD_SECONDS);

@@ -8,6 +8,6 @@ class CConnman;
 void RegisterMixingHandlers();
 
 // The bodies of the thread of a masternode, and of that of any other node. They run until they are
-// interrupted; in lite mode they return at once.
+// interrupted; in lite mode, and when they have run before, they return at once.
 void ThreadCheckMixwellServer(CConnman& connman);
 void ThreadCheckMixwellClient(CConnman& connman);
