@@ -97,7 +97,6 @@ public:
     const char* data() const { return c_str(); }
     char* data() { return text.data(); }
     size_t size() const { return text.empty() ? 0 : text.size() - 1; }
-    size_t length() const { return size(); }
     bool empty() const { return size() == 0; }
     const_iterator begin() const { return c_str(); }
     const_iterator end() const { return c_str() + size(); }
@@ -141,9 +140,6 @@ public:
     {
         return SecureString(view().substr(pos, count));
     }
-    size_t find(std::string_view what, size_t pos = 0) const { return view().find(what, pos); }
-    size_t find(char c, size_t pos = 0) const { return view().find(c, pos); }
-    void swap(SecureString& other) { text.swap(other.text); }
 
     friend SecureString operator+(SecureString a, std::string_view b) { return std::move(a += b); }
     friend bool operator==(const SecureString& a, const SecureString& b)

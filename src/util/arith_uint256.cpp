@@ -49,18 +49,6 @@ base_uint<BITS>& base_uint<BITS>::operator+=(const base_uint& b)
 }
 
 template <unsigned int BITS>
-base_uint<BITS>& base_uint<BITS>::MultiplyWord(uint32_t n)
-{
-    uint64_t carry = 0;
-    for (uint32_t& word : words) {
-        carry += uint64_t(word) * n;
-        word = carry;
-        carry >>= 32;
-    }
-    return *this;
-}
-
-template <unsigned int BITS>
 base_uint<BITS>& base_uint<BITS>::operator*=(const base_uint& b)
 {
     base_uint product;

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <compare>
-#include <concepts>
 #include <cstdint>
 #include <stdexcept>
 #include <string>
@@ -32,11 +31,6 @@ public:
     base_uint& operator+=(const base_uint& b);
     base_uint& operator-=(const base_uint& b) { return *this += -b; }
     base_uint& operator*=(const base_uint& b);
-    template <std::integral Number>
-    base_uint& operator*=(Number n)
-    {
-        return uint64_t(n) <= UINT32_MAX ? MultiplyWord(uint32_t(n)) : *this *= base_uint(n);
-    }
     // Throws uint_error, and leaves zero here, when the divisor is zero.
     base_uint& operator/=(const base_uint& b);
     base_uint& operator&=(const base_uint& b)
@@ -107,7 +101,6 @@ protected:
     std::array<uint32_t, WORDS> words{};  // the lowest first
 
 private:
-    base_uint& MultiplyWord(uint32_t n);
     template <typename Operation>
     base_uint& Each(const base_uint& b, Operation operation)
     {

@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <concepts>
-#include <cstddef>
 #include <cstring>
 
 // Numbers in byte buffers of either byte order. The buffers need no alignment.

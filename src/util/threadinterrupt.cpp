@@ -15,13 +15,3 @@ bool CThreadInterrupt::sleep_for(std::chrono::milliseconds duration)
     return !condition.wait_until(lock, std::chrono::steady_clock::now() + duration,
                                  [this] { return static_cast<bool>(*this); });
 }
-
-bool CThreadInterrupt::sleep_for(std::chrono::seconds duration)
-{
-    return sleep_for(std::chrono::milliseconds(duration));
-}
-
-bool CThreadInterrupt::sleep_for(std::chrono::minutes duration)
-{
-    return sleep_for(std::chrono::milliseconds(duration));
-}

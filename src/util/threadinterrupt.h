@@ -19,8 +19,6 @@ public:
     // True when the whole time has passed, false when an interrupt was requested before or
     // meanwhile.
     bool sleep_for(std::chrono::milliseconds duration);
-    bool sleep_for(std::chrono::seconds duration);
-    bool sleep_for(std::chrono::minutes duration);
 
 private:
     std::condition_variable condition;

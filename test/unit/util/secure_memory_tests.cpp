@@ -169,7 +169,7 @@ TEST(SecureString, HoldsTextLikeAString)
     text.resize(7, 'x');
     EXPECT_EQ(text, "abcabcx");
     EXPECT_EQ(text.substr(2, 3), "cab");
-    EXPECT_EQ(text.find("bcx"), 4u);
+    EXPECT_EQ(text.view().find("bcx"), 4u);
     text.assign(text.view().substr(4));
     EXPECT_EQ(text, "bcx");
 
