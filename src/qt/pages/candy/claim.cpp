@@ -24,7 +24,7 @@ void CandyPage::createWaitingBox()
 
 void CandyPage::getCandy(Candy candy)
 {
-    if (!model || runningClaim) return;
+    if (runningClaim) return;
     CandyClaim claim;
     const bool claimable = getForm.passes([&] {
         WalletModel::UnlockContext unlock = model->requestUnlock();

@@ -161,7 +161,6 @@ void SendCoinsDialog::restoreOptions()
 
 void SendCoinsDialog::setClientModel(ClientModel* clientModel)
 {
-    if (!clientModel) return;
     connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
         feeSection->updateLabels();
         updateSections();
@@ -173,7 +172,6 @@ void SendCoinsDialog::setClientModel(ClientModel* clientModel)
 void SendCoinsDialog::setModel(WalletModel* newModel)
 {
     model = newModel;
-    if (!model) return;
     OptionsModel* options = model->getOptionsModel();
     feeSection->setOptionsModel(options);
     coinControlPanel->setModel(model);
