@@ -4,7 +4,6 @@
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "mixwell/client.h"
-#include "qt/dialogs/helpmessagedialog.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
@@ -295,9 +294,4 @@ void MixingPanel::mixwellReset()
 {
     mixwellClient.ResetPool();
     tell(QMessageBox::Warning, tr("Mixwell was successfully reset."));
-}
-
-void MixingPanel::mixwellInfo()
-{
-    HelpMessageDialog(this, HelpMessageDialog::MixingInfoMode).exec();
 }

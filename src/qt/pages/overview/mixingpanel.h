@@ -66,7 +66,6 @@ private:
     static QString noBackups();
     void mixwellAuto();
     void mixwellReset();
-    void mixwellInfo();
 
     ClientModel* clientModel = nullptr;
     WalletModel* walletModel = nullptr;
