@@ -161,7 +161,6 @@ void AskPassphraseDialog::secureClearPassFields()
 
 void AskPassphraseDialog::accept()
 {
-    if (!model) return;
     const SecureString old = readPassphrase(passEdits[OldPassphrase]);
     const SecureString passphrase = readPassphrase(passEdits[NewPassphrase]);
     const SecureString repetition = readPassphrase(passEdits[Repetition]);

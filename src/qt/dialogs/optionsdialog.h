@@ -21,7 +21,7 @@ public:
     OptionsDialog(QWidget* parent, bool enableWallet);
     ~OptionsDialog() override;
 
-    // Once. Not owned; without one the dialog stores nothing.
+    // Once, before it is shown. Not owned.
     void setModel(OptionsModel* model);
 
 private:

@@ -5,8 +5,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QScopedValueRollback>
-#include <QStyle>
-#include <QStyleOptionSpinBox>
 
 #include <algorithm>
 
@@ -69,32 +67,6 @@ void AmountSpinBox::keyPressEvent(QKeyEvent* event)
 {
     const QScopedValueRollback<bool> key(typing, !event->matches(QKeySequence::Paste));
     QAbstractSpinBox::keyPressEvent(event);
-}
-
-QSize AmountSpinBox::minimumSizeHint() const
-{
-    if (cachedMinimumSize.isValid()) return cachedMinimumSize;
-    ensurePolished();
-    const QString sample =
-        QuenaryUnits::format(0, limit(), false, QuenaryUnits::GroupAlways, isAsset);
-    constexpr int CURSOR_WIDTH = 2;
-    const QSize text(fontMetrics().horizontalAdvance(sample) + CURSOR_WIDTH,
-                     lineEdit()->minimumSizeHint().height());
-
-    // The style tells only how much of a given size is left for the text: approach it in two steps.
-    QStyleOptionSpinBox option;
-    initStyleOption(&option);
-    QSize extra(35, 6);
-    for (int i = 0; i < 2; ++i) {
-        option.rect.setSize(text + extra);
-        extra += text - style()
-                            ->subControlRect(QStyle::CC_SpinBox, &option,
-                                             QStyle::SC_SpinBoxEditField, this)
-                            .size();
-    }
-    option.rect = rect();
-    cachedMinimumSize = style()->sizeFromContents(QStyle::CT_SpinBox, &option, text + extra, this);
-    return cachedMinimumSize;
 }
 
 QValidator::State AmountSpinBox::validate(QString& text, int&) const

@@ -28,7 +28,6 @@ public:
     void setSingleStep(const CAmount& newStep) { step = newStep; }
 
     bool event(QEvent* event) override;
-    QSize minimumSizeHint() const override;
     QValidator::State validate(QString& text, int& pos) const override;
     void fixup(QString& text) const override;
     void stepBy(int steps) override;
@@ -52,7 +51,6 @@ private:
     int assetDecimals = 0;
     CAmount step = COIN / 1000;
     bool typing = false;
-    mutable QSize cachedMinimumSize;
 };
 
 // For a press or release of the comma key, the same of the period key; otherwise null. Keyboards

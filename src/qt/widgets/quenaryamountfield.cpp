@@ -24,7 +24,7 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
       assetUnit(new QLabel(this))
 {
     amount->setLocale(QLocale::c());
-    amount->setMaximumWidth(COIN_BOX_WIDTH);
+    amount->setFixedWidth(COIN_BOX_WIDTH);
     unit->setModel(new QuenaryUnits(this));
     assetUnit->setTextFormat(Qt::PlainText);
     assetUnit->hide();
@@ -76,7 +76,7 @@ void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, 
     unit->setVisible(!isAsset);
     assetUnit->setText(AssetText::unit(unitText));
     assetUnit->setVisible(isAsset);
-    amount->setMaximumWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
+    amount->setFixedWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals);
     setValid(true);
 }

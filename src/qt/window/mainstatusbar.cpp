@@ -10,7 +10,6 @@
 #include "qt/window/unitdisplaystatusbarcontrol.h"
 
 #include <QBoxLayout>
-#include <QEvent>
 #include <QStyle>
 
 #include <algorithm>
@@ -22,27 +21,17 @@ constexpr int SPINNER_FRAMES = 36;
 constexpr int FULL_BAR = 1'000'000'000;
 // With more headers missing than this, their progress is shown.
 constexpr int MISSING_HEADERS = 24;
-
-// An animated bar costs processor time for as long as the synchronisation lasts.
-class ProgressBar : public GUIUtil::ClickableProgressBar
-{
-    bool event(QEvent* event) override
-    {
-        return event->type() != QEvent::StyleAnimationUpdate && QProgressBar::event(event);
-    }
-};
-
 }  // namespace
 
 MainStatusBar::MainStatusBar(bool withWallet, QWidget* parent) : QStatusBar(parent)
 {
-    using GUIUtil::ClickableLabel, GUIUtil::named;
-    auto* bar = named<ProgressBar>("syncProgressBar");
+    using GUIUtil::ClickableLabel, GUIUtil::ClickableProgressBar, GUIUtil::named;
+    auto* bar = named<ClickableProgressBar>("syncProgressBar");
     auto* connections = named<ClickableLabel>("connectionsIndicator");
     auto* sync = named<ClickableLabel>("syncIndicator");
     connect(connections, &ClickableLabel::clicked, this, &MainStatusBar::connectionsClicked);
     connect(sync, &ClickableLabel::clicked, this, &MainStatusBar::progressClicked);
-    connect(bar, &ProgressBar::clicked, this, &MainStatusBar::progressClicked);
+    connect(bar, &ClickableProgressBar::clicked, this, &MainStatusBar::progressClicked);
     progressBar = bar;
     connectionsIndicator = connections;
     syncIndicator = sync;

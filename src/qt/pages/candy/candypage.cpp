@@ -1,7 +1,6 @@
 #include "qt/pages/candy/candypage.h"
 
 #include "qt/models/clientmodel.h"
-#include "qt/pages/candy/getcandyworker.h"
 #include "qt/util/forms.h"
 #include "qt/widgets/payloadfields.h"
 #include "util/ui_interface.h"
@@ -20,21 +19,14 @@ CandyPage::CandyPage()
     tabs->addTab(createPutTab(), tr("Put Candy"));
     tabs->addTab(createGetTab(), tr("Get Candy"));
     tabs->addTab(tabGetHistory, tr("Get History"));
-    createWorker();
+    createWaitingBox();
 
     connect(tabs, &QTabWidget::currentChanged, this, &CandyPage::updateGetCandyList);
     bridge.forward(uiInterface.NotifyGetCandyListChanged, [this] { updateGetCandyList(); });
 }
 
-CandyPage::~CandyPage()
-{
-    getCandyThread.quit();
-    getCandyThread.wait();
-}
-
 void CandyPage::setClientModel(ClientModel* clientModel)
 {
-    if (!clientModel) return;
     // Candy is listed from the block after its own, and until it expires.
     connect(clientModel, &ClientModel::numBlocksChanged, this, &CandyPage::updateGetCandyList);
 }

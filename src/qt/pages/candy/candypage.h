@@ -3,19 +3,18 @@
 #include "payload/records.h"
 #include "qt/dialogs/payloadform.h"
 #include "qt/models/walletmodel.h"
+#include "qt/pages/candy/getcandyworker.h"
+#include "qt/util/backgroundjob.h"
 #include "qt/util/nodebridge.h"
 
-#include <QThread>
 #include <QWidget>
 
-#include <memory>
 #include <optional>
 
 class ColumnFitter;
 class AssetNameBox;
 class ClientModel;
 class CustomSlider;
-class GetCandyWorker;
 class QLabel;
 class QLineEdit;
 class QMessageBox;
@@ -35,7 +34,6 @@ class CandyPage : public QWidget
 
 public:
     CandyPage();
-    ~CandyPage() override;
 
     void setClientModel(ClientModel* clientModel);
     void setModel(WalletModel* walletModel);
@@ -75,12 +73,12 @@ private:
 
     // --- claim.cpp ---
 
-    void createWorker();
+    void createWaitingBox();
     // By value: the row may go while a box is open.
     void getCandy(Candy candy);
     // Throws a Refusal.
     static CandyClaim checkClaim(const CWallet& wallet, const Candy& candy);
-    void handlerGetCandyResult(const QString& error, bool finished);
+    void handlerGetCandyResult(const GetCandyWorker::Result& result);
 
     WalletModel* model = nullptr;
     PayloadForm putForm;
@@ -102,15 +100,14 @@ private:
     int currentPage = 1;
     CCandy_BlockTime_InfoVec shownCandy;
 
-    // From the hand-over to the worker until its result.
+    // From the hand-over to the job until its result.
     struct RunningClaim {
         Candy candy;
         WalletModel::UnlockContext unlock;
     };
     std::optional<RunningClaim> runningClaim;
     QMessageBox* waitingBox;
-    std::unique_ptr<GetCandyWorker> getCandyWorker;
-    QThread getCandyThread;
+    BackgroundJob claiming;
 
     NodeBridge bridge;
 };

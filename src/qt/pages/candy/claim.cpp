@@ -1,11 +1,10 @@
-// A claim of candy, from its button to the worker's result.
+// A claim of candy, from its button to its result.
 #include "qt/pages/candy/candypage.h"
 
 #include "assets/candyqueries.h"
 #include "assets/queries.h"
 #include "chain/chain.h"
 #include "messages/blocksync.h"
-#include "qt/pages/candy/getcandyworker.h"
 #include "util/log.h"
 #include "validation/lookups.h"
 #include "wallet/spend/candyclaim.h"
@@ -14,23 +13,18 @@
 
 #include <utility>
 
-void CandyPage::createWorker()
+void CandyPage::createWaitingBox()
 {
     waitingBox = new QMessageBox(QMessageBox::Information, tr("Get Candy"),
                                  tr("Getting candy, please wait."), QMessageBox::NoButton, this);
     waitingBox->setObjectName("waitingBox");
     // Only this keeps it from adding a button, and so from being closed.
     waitingBox->setStandardButtons(QMessageBox::NoButton);
-
-    getCandyWorker = std::make_unique<GetCandyWorker>();
-    getCandyWorker->moveToThread(&getCandyThread);
-    connect(getCandyWorker.get(), &GetCandyWorker::resultReady, this,
-            &CandyPage::handlerGetCandyResult);
 }
 
 void CandyPage::getCandy(Candy candy)
 {
-    if (!model || runningClaim) return;
+    if (runningClaim) return;
     CandyClaim claim;
     const bool claimable = getForm.passes([&] {
         WalletModel::UnlockContext unlock = model->requestUnlock();
@@ -40,11 +34,9 @@ void CandyPage::getCandy(Candy candy)
     });
     if (!claimable) return updateGetCandyList();
 
-    getCandyThread.start();
-    QMetaObject::invokeMethod(getCandyWorker.get(),
-                              [worker = getCandyWorker.get(), wallet = model->getWallet(), claim] {
-                                  worker->doGetCandy(*wallet, claim);
-                              });
+    claiming.start(
+        [wallet = model->getWallet(), claim] { return GetCandyWorker::doGetCandy(*wallet, claim); },
+        [this](const GetCandyWorker::Result& result) { handlerGetCandyResult(result); });
     waitingBox->show();
 }
 
@@ -83,19 +75,19 @@ QString CandyPage::waitingText(int64_t claimHeight, int chainHeight)
     return tr("Get candy need wait about %1 hours %2 minutes").arg(hours).arg(minutes);
 }
 
-void CandyPage::handlerGetCandyResult(const QString& error, bool finished)
+void CandyPage::handlerGetCandyResult(const GetCandyWorker::Result& result)
 {
     waitingBox->hide();
     const Candy candy = runningClaim->candy;
     runningClaim.reset();
-    if (finished && !RemoveFromCandyList(candy.outpoint)) {
+    if (result.finished && !RemoveFromCandyList(candy.outpoint)) {
         LogPrintMessage("erase candy not found,height:%d,assetName:%s\n", candy.nHeight,
                         candy.assetData.assetName);
     }
     updateGetCandyList();
-    if (error.isEmpty()) {
+    if (result.error.isEmpty()) {
         getForm.informOfSending();
     } else {
-        getForm.warn(error);
+        getForm.warn(result.error);
     }
 }

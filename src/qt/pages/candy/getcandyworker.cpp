@@ -6,16 +6,14 @@
 
 #include <exception>
 
-void GetCandyWorker::doGetCandy(CWallet& wallet, const CandyClaim& claim)
+GetCandyWorker::Result GetCandyWorker::doGetCandy(CWallet& wallet, const CandyClaim& claim)
 {
-    Result result;
     try {
-        result = claimShares(wallet, claim);
+        return claimShares(wallet, claim);
     } catch (const std::exception& e) {
         LogPrintError("qt-getcandy: %s", e.what());
-        result.error = failure();
+        return {failure()};
     }
-    Q_EMIT resultReady(result.error, result.finished);
 }
 
 GetCandyWorker::Result GetCandyWorker::claimShares(CWallet& wallet, const CandyClaim& claim)

@@ -1,17 +1,16 @@
 #pragma once
 
-#include <QObject>
+#include <QCoreApplication>
 #include <QString>
 
 class CWallet;
 struct CandyClaim;
 
-// Claims candy away from the window thread: a wallet may have very many addresses to look up.
-//
-// Lives on the candy page's thread. The page keeps the wallet unlocked until the result is there.
-class GetCandyWorker : public QObject
+// The part of a claim that runs away from the window thread: a wallet may have very many addresses
+// to look up.
+class GetCandyWorker
 {
-    Q_OBJECT
+    Q_DECLARE_TR_FUNCTIONS(GetCandyWorker)
 
 public:
     struct Result {
@@ -19,12 +18,9 @@ public:
         bool finished = false;  // nothing more can come of this candy
     };
 
-    // Emits resultReady once, whatever happens. Transactions that were sent before a failure stay;
-    // the next claim sends the rest.
-    void doGetCandy(CWallet& wallet, const CandyClaim& claim);
-
-Q_SIGNALS:
-    void resultReady(const QString& error, bool finished);
+    // Throws nothing. The wallet must stay unlocked meanwhile. Transactions that were sent before a
+    // failure stay; the next claim sends the rest.
+    static Result doGetCandy(CWallet& wallet, const CandyClaim& claim);
 
 private:
     static Result claimShares(CWallet& wallet, const CandyClaim& claim);

@@ -123,8 +123,6 @@ void RecordView::createMenu()
 void RecordView::setModel(WalletModel* walletModel)
 {
     model = walletModel;
-    if (!model) return;
-
     filterBar->start(model->getOptionsModel());
     proxy->setSourceModel(model->getHistoryModel(kind));
     table->setModel(proxy);
@@ -236,7 +234,6 @@ void RecordView::computeSum()
 
 void RecordView::exportClicked()
 {
-    if (!model) return;
     const QString fileName = GUIUtil::getSaveFileName(this, description->exportCaption, {},
                                                       tr("Comma separated file (*.csv)"));
     if (fileName.isEmpty()) return;

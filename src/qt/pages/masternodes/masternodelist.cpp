@@ -143,7 +143,6 @@ QWidget* MasternodeList::createNetworkTab()
 
 void MasternodeList::setClientModel(ClientModel* model)
 {
-    if (!model) return;
     connect(model, &ClientModel::strMasternodesChanged, this, &MasternodeList::refreshWhatIsDue);
 }
 

@@ -4,7 +4,6 @@
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "mixwell/client.h"
-#include "qt/dialogs/helpmessagedialog.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
@@ -15,7 +14,6 @@
 #include "qt/util/units.h"
 #include "util/log.h"
 #include "util/shutdown.h"
-#include "util/time.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
@@ -26,7 +24,6 @@
 #include <QSettings>
 #include <QTimer>
 
-#include <algorithm>
 #include <utility>
 
 namespace
@@ -139,13 +136,11 @@ void MixingPanel::tell(QMessageBox::Icon icon, const QString& text)
 
 void MixingPanel::mixwellStatus()
 {
-    if (!clientModel || !walletModel) return;
     if (nWalletBackups == BACKUP_FAILED) return DisableMixwellCompletely();
     // A command, or the client itself, may have turned the switch.
     showSwitch();
     showStatus();
-    const int height = clientModel->getNumBlocks();
-    if (!IsNodeReady() || !isStepDue(height)) return;
+    if (!IsNodeReady()) return;
 
     if (mixwellClient.fEnableMixwell) {
         backup.makeIfDue(*walletModel->getWallet());
@@ -157,19 +152,10 @@ void MixingPanel::mixwellStatus()
     } else {
         lastMessage->clear();
     }
+    const int height = clientModel->getNumBlocks();
     const std::optional<int> last = std::exchange(progressHeight, height);
     // While it is off, the figures change only together with the balances.
     if (!last || (last != height && mixwellClient.fEnableMixwell)) updateMixwellProgress();
-}
-
-// Not while blocks come faster than one in a millisecond.
-bool MixingPanel::isStepDue(int height)
-{
-    const int64_t now = GetTimeMillis();
-    const int64_t elapsed = std::max<int64_t>(now - lastStepMillis, 0);
-    if (progressHeight && (height - *progressHeight) / (elapsed + 1) > 1) return false;
-    lastStepMillis = now;
-    return true;
 }
 
 void MixingPanel::showSwitch()
@@ -308,9 +294,4 @@ void MixingPanel::mixwellReset()
 {
     mixwellClient.ResetPool();
     tell(QMessageBox::Warning, tr("Mixwell was successfully reset."));
-}
-
-void MixingPanel::mixwellInfo()
-{
-    HelpMessageDialog(this, HelpMessageDialog::MixingInfoMode).exec();
 }

@@ -7,7 +7,6 @@
 #include <QFrame>
 #include <QMessageBox>
 
-#include <cstdint>
 #include <optional>
 
 class ClientModel;
@@ -54,7 +53,6 @@ private:
     int displayUnit() const;
     void tell(QMessageBox::Icon icon, const QString& text);
 
-    bool isStepDue(int height);
     void showSyncState();
     void showSwitch();
     void showStatus();
@@ -68,14 +66,12 @@ private:
     static QString noBackups();
     void mixwellAuto();
     void mixwellReset();
-    void mixwellInfo();
 
     ClientModel* clientModel = nullptr;
     WalletModel* walletModel = nullptr;
     std::optional<WalletBalances> balances;
     bool advanced = false;
     std::optional<int> progressHeight;  // without one, the next step works the progress out anew
-    int64_t lastStepMillis = 0;
 
     QLabel* syncStatus;
     QPushButton* toggleButton;

@@ -106,15 +106,11 @@ QLayout* MixingPanel::createButtons()
         pushButton("mixwellReset", tr("Reset"),
                    tr("Reset the current status of Mixwell (can interrupt Mixwell if it's "
                       "in the process of Mixing, which can cost you money!)"));
-    QPushButton* infoButton =
-        pushButton("mixwellInfo", tr("Info"), tr("Information about Mixwell and Mixing"));
-    infoButton->hide();  // the help menu has the same
-    connect(infoButton, &QPushButton::clicked, this, &MixingPanel::mixwellInfo);
 
     auto* row = new QHBoxLayout;
     row->setSpacing(8);
     row->addStretch();
-    for (QPushButton* button : {tryButton, resetButton, infoButton}) row->addWidget(button);
+    for (QPushButton* button : {tryButton, resetButton}) row->addWidget(button);
     row->addStretch();
     return row;
 }

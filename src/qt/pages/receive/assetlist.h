@@ -1,5 +1,6 @@
 #pragma once
 
+#include "qt/util/backgroundjob.h"
 #include "qt/util/nodebridge.h"
 #include "util/uint256.h"
 
@@ -8,16 +9,12 @@
 #include <QString>
 #include <QStringList>
 
-#include <atomic>
-#include <condition_variable>
-#include <mutex>
-#include <thread>
 #include <vector>
 
 // Every asset that the node knows, in the chain or in the pool. None ever leaves the list.
 //
-// Window thread only. The records are looked up on a thread of its own, which it joins; make it
-// after the node has started and delete it before the node stops.
+// Window thread only. Make it after the node has started and delete it before the node stops: the
+// records are looked up on a thread of its own, which it joins.
 class AssetList : public QObject
 {
     Q_OBJECT
@@ -32,7 +29,6 @@ public:
     using Assets = QMap<QString, Asset>;  // by exact name
 
     AssetList();
-    ~AssetList() override;
 
     const Assets& assets() const { return known; }
 
@@ -41,19 +37,16 @@ Q_SIGNALS:
     void refreshAssetsInfo(const QStringList& names);
 
 private:
-    // These three run on the list's thread.
     void RefreshReceiveCoinsData();
-    std::vector<uint256> takeIds(bool all);
-    Assets lookUp(const std::vector<uint256>& ids) const;
-
+    // For the job's thread.
+    static Assets lookUp(bool all, std::vector<uint256> ids);
     void updateAssetsInfo(const Assets& batch);
 
     Assets known;
-
-    std::mutex cs_receive;
-    std::vector<uint256> pendingIds;  // announced by blocks; guarded by cs_receive
-    std::atomic<bool> stopping{false};
-    std::condition_variable stopSignal;
-    std::thread thread;
+    std::vector<uint256> pendingIds;  // announced by blocks
+    bool reload = true;
+    bool wasSynced = false;
+    bool busy = false;
+    BackgroundJob job;
     NodeBridge bridge;
 };

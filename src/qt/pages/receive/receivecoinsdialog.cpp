@@ -129,7 +129,6 @@ QLayout* ReceiveCoinsDialog::buildButtonRow()
 void ReceiveCoinsDialog::setModel(WalletModel* newModel)
 {
     model = newModel;
-    if (!model) return;
     history->setModel(model->getRecentRequestsTableModel());
     connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
             &ReceiveCoinsDialog::updateDisplayUnit);
@@ -160,7 +159,6 @@ void ReceiveCoinsDialog::keyPressEvent(QKeyEvent* event)
 
 void ReceiveCoinsDialog::requestPayment()
 {
-    if (!model) return;
     const std::optional<SendCoinsRecipient> request = readForm();
     if (!request) return;
     showRequest(*request);
@@ -225,5 +223,5 @@ void ReceiveCoinsDialog::updateCurrentAsset()
 
 void ReceiveCoinsDialog::updateDisplayUnit()
 {
-    if (model) reqAmount->setDisplayUnit(model->getOptionsModel()->getDisplayUnit());
+    reqAmount->setDisplayUnit(model->getOptionsModel()->getDisplayUnit());
 }

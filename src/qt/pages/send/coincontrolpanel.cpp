@@ -107,7 +107,6 @@ void CoinControlPanel::updateLabels()
 
 void CoinControlPanel::recount()
 {
-    if (!model) return;
     {
         TRY_LOCK(cs_main, chainLock);
         if (!chainLock) return retry->start();
@@ -134,7 +133,6 @@ void CoinControlPanel::clearSelection()
 
 void CoinControlPanel::chooseCoins()
 {
-    if (!model) return;
     CoinControlDialog dialog(this);
     dialog.setModel(model);
     dialog.exec();

@@ -4,12 +4,13 @@
 #include "qt/models/clientmodel.h"
 #include "qt/models/history/transactionrecord.h"
 #include "qt/models/optionsmodel.h"
-#include "qt/pages/send/balancelabel.h"
 #include "qt/pages/send/coincontroldialog.h"
 #include "qt/pages/send/coincontrolpanel.h"
 #include "qt/pages/send/feesection.h"
 #include "qt/pages/send/sendcoinsentry.h"
+#include "qt/util/assettext.h"
 #include "qt/util/forms.h"
+#include "qt/util/units.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/buttons.h"
 #include "quicklock/quicklock.h"
@@ -127,7 +128,9 @@ QBoxLayout* SendCoinsDialog::buildButtonRow()
     checkUseQuicklock = named<QCheckBox>("checkUseQuicklock", tr("Quicklock"));
     checkUseMixwell->setMinimumWidth(95);
     checkUseQuicklock->setMinimumWidth(95);
-    labelBalance = new BalanceLabel;
+    labelBalance = withRole("amount", plainLabel("labelBalance"));
+    labelBalance->setCursor(Qt::IBeamCursor);
+    labelBalance->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
 
     auto* row = new QHBoxLayout;
     row->setSpacing(8);
@@ -158,7 +161,6 @@ void SendCoinsDialog::restoreOptions()
 
 void SendCoinsDialog::setClientModel(ClientModel* clientModel)
 {
-    if (!clientModel) return;
     connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
         feeSection->updateLabels();
         updateSections();
@@ -170,7 +172,6 @@ void SendCoinsDialog::setClientModel(ClientModel* clientModel)
 void SendCoinsDialog::setModel(WalletModel* newModel)
 {
     model = newModel;
-    if (!model) return;
     OptionsModel* options = model->getOptionsModel();
     feeSection->setOptionsModel(options);
     coinControlPanel->setModel(model);
@@ -283,6 +284,7 @@ bool SendCoinsDialog::updateCurrentAsset()
     asset = chosen;
     for (SendCoinsEntry* entry : rows()) entry->updateAssetUnit(asset);
     updateSections();
+    if (asset && !asset->id.IsNull()) labelBalance->setText("...");
     updateBalance();
     coinControlUpdateLabels();
     return true;
@@ -322,10 +324,15 @@ void SendCoinsDialog::updateBalance()
 {
     if (!model) return;
     if (!asset) {
-        labelBalance->showCoins(
-            checkUseMixwell->isChecked() ? balances.anonymized : balances.balance, displayUnit());
+        labelBalance->setText(QuenaryUnits::formatWithUnit(
+            displayUnit(), checkUseMixwell->isChecked() ? balances.anonymized : balances.balance));
     } else if (!asset->id.IsNull()) {
-        labelBalance->showAsset(*model, *asset);
+        counter.start(
+            [model = model, id = asset->id] { return model->getBalance(nullptr, id); },
+            [this, counted = *asset](CAmount amount) {
+                if (asset != counted) return;
+                labelBalance->setText(AssetText::amount(amount, counted.decimals, counted.unit));
+            });
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "qt/models/walletmodel.h"
 #include "qt/pages/send/paidasset.h"
+#include "qt/util/backgroundjob.h"
 
 #include <QDialog>
 #include <QList>
@@ -9,12 +10,12 @@
 #include <optional>
 
 class AssetSelector;
-class BalanceLabel;
 class ClientModel;
 class CoinControlPanel;
 class FeeSection;
 class QBoxLayout;
 class QCheckBox;
+class QLabel;
 class QPushButton;
 class QScrollArea;
 class SendCoinsEntry;
@@ -121,5 +122,6 @@ private:
     QList<QPushButton*> buttons;
     QCheckBox* checkUseMixwell;
     QCheckBox* checkUseQuicklock;
-    BalanceLabel* labelBalance;
+    QLabel* labelBalance;
+    BackgroundJob counter;  // of the asset's balance
 };
