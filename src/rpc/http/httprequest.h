@@ -28,6 +28,9 @@ public:
     std::pair<bool, std::string> GetHeader(const std::string& name) const;
     std::string ReadBody();  // empty at the second call
 
+    // Whether the client has hung up. Asks the event loop: never call it there.
+    bool IsClientGone() const;
+
     void WriteHeader(const std::string& name, const std::string& value);
     // Called once; the event loop sends the reply, after the delay if there is one. One to HEAD has
     // no body but tells its length.

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "crypto/hmac.h"
+#include "rpc/caller.h"
 #include "rpc/http/cookie.h"
 #include "rpc/http/eventloop.h"
 #include "rpc/http/httprequest.h"
@@ -246,9 +247,10 @@ bool MaySendCommands(HTTPRequest* req)
     return true;
 }
 
-Reply Answer(const std::string& body)
+Reply Answer(HTTPRequest* req, const std::string& body)
 {
     JSONRequest request;
+    const RPCCaller caller([req] { return req->IsClientGone(); });
     try {
         return {HTTP_OK, Execute(body, request)};
     } catch (const UniValue& error) {
@@ -261,7 +263,7 @@ Reply Answer(const std::string& body)
 bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
 {
     const SecretText body{req->ReadBody()};
-    Reply reply = Answer(body.text);
+    Reply reply = Answer(req, body.text);
     const bool isLong =
         reply.json.size() > LONG_ANSWER || std::ranges::count(body.text, ',') > MANY_VALUES;
     reply.json += '\n';

@@ -1,9 +1,11 @@
+#include <atomic>
 #include <chrono>
 #include <future>
 
 #include "chain/chain.h"
 #include "connected_commands.h"
 #include "mempool/txmempool.h"
+#include "rpc/caller.h"
 #include "util/time.h"
 #include "validation/globals.h"
 
@@ -99,5 +101,19 @@ TEST_F(TemplateCommands, CallersWaitForANewTip)
     }
     cvBlockChange.notify_all();
     for (auto& waiting : polls) EXPECT_EQ(waiting.get(), "-9 Shutting down");
+}
+
+TEST_F(TemplateCommands, NobodyWaitsForACallerWhoHasHungUp)
+{
+    chain.Mine(1);
+    const std::string id = Run("getblocktemplate")["longpollid"].write();
+    std::atomic<bool> gone = false;
+    const auto poll = std::async(std::launch::async, [&] {
+        const RPCCaller caller([&] { return gone.load(); });
+        Call("getblocktemplate", "{\"longpollid\":" + id + "}");
+    });
+    EXPECT_EQ(poll.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+    gone = true;
+    EXPECT_EQ(poll.wait_for(std::chrono::seconds(30)), std::future_status::ready);
 }
 }  // namespace

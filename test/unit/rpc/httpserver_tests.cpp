@@ -159,6 +159,29 @@ TEST_F(HTTPServerTest, AnAnswerToHeadIsOnlyItsHeaders)
     EXPECT_EQ(client.Request("GET", "/echo/next").body, "next|");
 }
 
+TEST_F(HTTPServerTest, AHandlerLearnsThatItsClientHasHungUp)
+{
+    Start();
+    std::promise<void> left;
+    const auto wait = [&](HTTPRequest* req, const std::string&) {
+        while (!req->IsClientGone()) {
+            gate.Open();
+            std::this_thread::sleep_for(10ms);
+        }
+        left.set_value();
+        return true;
+    };
+    RegisterHTTPHandler("/wait", true, wait);
+    {
+        HTTPClient client(port);
+        client.Send(HTTPClient::Text("GET", "/wait", "", ""));
+        gate.Wait();
+    }
+    EXPECT_EQ(left.get_future().wait_for(30s), std::future_status::ready);
+    Stop();
+    UnregisterHTTPHandler("/wait", true);
+}
+
 TEST_F(HTTPServerTest, ABrokenHandlerIsAnsweredAndCostsNoWorker)
 {
     Start();

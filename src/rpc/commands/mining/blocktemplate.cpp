@@ -10,6 +10,7 @@
 #include "jpos/assembler.h"
 #include "keys/address.h"
 #include "mempool/txmempool.h"
+#include "rpc/caller.h"
 #include "rpc/commands/mining/mining.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
@@ -41,6 +42,7 @@ namespace
 constexpr int64_t SECONDS_BETWEEN_REBUILDS = 5;
 constexpr std::chrono::seconds LONG_POLL_TIME{60};
 constexpr std::chrono::seconds LONG_POLL_STEP{10};
+constexpr std::chrono::seconds CALLER_CHECK_STEP{1};
 constexpr size_t HASH_DIGITS = 64;
 
 // The template that all callers share until the chain or the pool moves on. Guarded by cs_main.
@@ -122,7 +124,7 @@ private:
 };
 
 // Returns when the chain has another tip than the watched one, or when the pool changed and some
-// time has passed. The caller does not hold cs_main.
+// time has passed, or when the client has left. The caller does not hold cs_main.
 void WaitForNews(const uint256& watchedTip, unsigned int watchedUpdates)
 {
     const WaitingCaller caller;
@@ -130,13 +132,16 @@ void WaitForNews(const uint256& watchedTip, unsigned int watchedUpdates)
     auto poolCheck = std::chrono::steady_clock::now() + LONG_POLL_TIME;
     std::unique_lock lock(csBestBlock);
     while (hashBestBlock == watchedTip && IsRPCRunning()) {
-        if (cvBlockChange.wait_until(lock, poolCheck) == std::cv_status::no_timeout) continue;
+        if (cvBlockChange.wait_for(lock, CALLER_CHECK_STEP) == std::cv_status::no_timeout) continue;
         // The pool's lock comes before this one.
         lock.unlock();
-        const bool changed = mempool.GetTransactionsUpdated() != watchedUpdates;
-        poolCheck += LONG_POLL_STEP;
+        bool done = IsRPCCallerGone();
+        if (std::chrono::steady_clock::now() >= poolCheck) {
+            done |= mempool.GetTransactionsUpdated() != watchedUpdates;
+            poolCheck += LONG_POLL_STEP;
+        }
         lock.lock();
-        if (changed) break;
+        if (done) break;
     }
 }
 
