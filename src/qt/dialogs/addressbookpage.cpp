@@ -40,6 +40,7 @@ AddressBookPage::AddressBookPage(Mode mode, Tabs tab, QWidget* parent) : QDialog
 
 QString AddressBookPage::pick(AddressTableModel* model, Tabs tab, QWidget* parent)
 {
+    if (!model) return {};
     AddressBookPage page(PickAddress, tab, parent);
     page.setModel(model);
     return page.exec() ? page.getPickedAddress() : QString();
@@ -124,6 +125,8 @@ void AddressBookPage::buildRowMenu()
 void AddressBookPage::setModel(AddressTableModel* newModel)
 {
     model = newModel;
+    if (!model) return;
+
     proxy = new QSortFilterProxyModel(this);
     proxy->setSortCaseSensitivity(Qt::CaseInsensitive);
     proxy->setFilterRole(AddressTableModel::EntryTypeRole);
@@ -160,6 +163,7 @@ void AddressBookPage::selectionChanged()
 
 void AddressBookPage::addEntry()
 {
+    if (!model) return;
     EditAddressDialog dialog(
         tab == SendTab ? EditAddressDialog::NewSending : EditAddressDialog::NewReceiving, this);
     dialog.setModel(model);

@@ -20,7 +20,7 @@ public:
 
     AddressBookPage(Mode mode, Tabs tab, QWidget* parent = nullptr);
 
-    // Lets the user pick an address of one half; empty when none was picked.
+    // Lets the user pick an address of one half; empty when none was picked or there is no model.
     static QString pick(AddressTableModel* model, Tabs tab, QWidget* parent);
 
     void setModel(AddressTableModel* model);

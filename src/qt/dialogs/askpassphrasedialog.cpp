@@ -161,6 +161,7 @@ void AskPassphraseDialog::secureClearPassFields()
 
 void AskPassphraseDialog::accept()
 {
+    if (!model) return;
     const SecureString old = readPassphrase(passEdits[OldPassphrase]);
     const SecureString passphrase = readPassphrase(passEdits[NewPassphrase]);
     const SecureString repetition = readPassphrase(passEdits[Repetition]);

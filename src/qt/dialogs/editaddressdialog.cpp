@@ -52,6 +52,7 @@ void EditAddressDialog::setModel(AddressTableModel* newModel)
 
 void EditAddressDialog::loadRow(int row)
 {
+    if (!model) return;
     entry = model->index(row, AddressTableModel::AddressColumn);
     labelEdit->setText(
         model->index(row, AddressTableModel::LabelColumn).data(Qt::EditRole).toString());
@@ -82,6 +83,7 @@ bool EditAddressDialog::saveCurrentRow()
 
 void EditAddressDialog::accept()
 {
+    if (!model) return;
     if ((mode == EditReceiving || mode == EditSending) && !entry.isValid()) {
         reject();  // the entry has left the book meanwhile
     } else if (saveCurrentRow()) {

@@ -130,11 +130,13 @@ void OptionsDialog::connectProxies()
 void OptionsDialog::setModel(OptionsModel* newModel)
 {
     model = newModel;
-    const QString overridden = model->getOverriddenOptionsText();
-    ui->overriddenByCommandLineLabel->setText(overridden.isEmpty() ? tr("none") : overridden);
-    mapWidgets();
-    updateDefaultProxyNets();
-    updateStatus();
+    if (model) {
+        const QString overridden = model->getOverriddenOptionsText();
+        ui->overriddenByCommandLineLabel->setText(overridden.isEmpty() ? tr("none") : overridden);
+        mapWidgets();
+        updateDefaultProxyNets();
+        updateStatus();
+    }
     // Only now, so that loading warns of nothing.
     warnOfChangesThatNeedRestart();
     connect(ui->unit, &QValueComboBox::valueChanged, this, &OptionsDialog::updateDigits);
@@ -200,11 +202,13 @@ void OptionsDialog::warnOfRestart()
 
 void OptionsDialog::submit()
 {
-    const bool startAtLogin = ui->quenaryAtStartup->isChecked();
-    mapper->submit();
-    if (model->index(OptionsModel::StartOnSystemStartup).data(Qt::EditRole) != startAtLogin) {
-        GUIUtil::showMessage(this, QMessageBox::Warning, windowTitle(),
-                             tr("The start on system login could not be changed."));
+    if (model) {
+        const bool startAtLogin = ui->quenaryAtStartup->isChecked();
+        mapper->submit();
+        if (model->index(OptionsModel::StartOnSystemStartup).data(Qt::EditRole) != startAtLogin) {
+            GUIUtil::showMessage(this, QMessageBox::Warning, windowTitle(),
+                                 tr("The start on system login could not be changed."));
+        }
     }
     // The rounds after which a coin counts as mixed may have changed.
     if (pwalletMain) pwalletMain->MarkDirty();
@@ -236,6 +240,7 @@ QString OptionsDialog::describeReset() const
 
 void OptionsDialog::confirmReset()
 {
+    if (!model) return;
     const QString question = tr("Client restart required to activate changes.") + "<br><br>" +
                              describeReset() + "<br><br>" +
                              tr("Client will be shut down. Do you want to proceed?");
@@ -258,7 +263,7 @@ void OptionsDialog::updateStatus()
         status = tr("The supplied proxy address is invalid.");
     } else if (warningTimer->isActive()) {
         status = tr("This change would require a client restart.");
-    } else if (model->isRestartRequired()) {
+    } else if (model && model->isRestartRequired()) {
         status = tr("Client restart required to activate changes.");
     }
     ui->statusLabel->setText(status);

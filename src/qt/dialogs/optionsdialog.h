@@ -21,7 +21,7 @@ public:
     OptionsDialog(QWidget* parent, bool enableWallet);
     ~OptionsDialog() override;
 
-    // Once, before it is shown. Not owned.
+    // Once. Not owned; without one the dialog stores nothing.
     void setModel(OptionsModel* model);
 
 private:

@@ -33,6 +33,7 @@ void SendOrRefuse(CWallet& wallet, const PayloadPayment& payment, const QString&
 
 bool PayloadForm::needsUnlock() const
 {
+    if (!model) return false;
     const WalletModel::EncryptionStatus status = model->getEncryptionStatus();
     return status == WalletModel::Locked || status == WalletModel::UnlockedForMixingOnly;
 }
@@ -74,6 +75,7 @@ bool PayloadForm::passes(const std::function<void()>& checks) const
 
 void PayloadForm::underLocks(const std::function<void(CWallet&)>& work) const
 {
+    Refusal::unless(model, tr("Wallet unavailable"));
     CWallet& wallet = *model->getWallet();
     LOCK2(cs_main, wallet.cs_wallet);
     Refusal::unless(IsBlockchainSynced(),

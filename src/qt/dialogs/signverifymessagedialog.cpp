@@ -235,6 +235,7 @@ void SignVerifyMessageDialog::showTab_VM(bool fShow)
 
 void SignVerifyMessageDialog::pickAddress(const Tab& tab)
 {
+    if (!model) return;
     const QString address = AddressBookPage::pick(
         model->getAddressTableModel(),
         &tab == &signing ? AddressBookPage::ReceiveTab : AddressBookPage::SendTab, this);
@@ -255,6 +256,7 @@ std::optional<CKeyID> SignVerifyMessageDialog::readKeyID(const Tab& tab)
 
 void SignVerifyMessageDialog::signMessage()
 {
+    if (!model) return;
     signing.signature->clear();
     const std::optional<CKeyID> keyID = readKeyID(signing);
     if (!keyID) return;

@@ -26,6 +26,7 @@ UnitDisplayStatusBarControl::UnitDisplayStatusBarControl(QWidget* parent)
 
 void UnitDisplayStatusBarControl::setOptionsModel(OptionsModel* model)
 {
+    if (!model) return;
     optionsModel = model;
     connect(model, &OptionsModel::displayUnitChanged, this,
             &UnitDisplayStatusBarControl::updateDisplayUnit);

@@ -13,7 +13,7 @@ class UnitDisplayStatusBarControl : public QLabel
 public:
     explicit UnitDisplayStatusBarControl(QWidget* parent = nullptr);
 
-    // Not owned.
+    // Not owned. Null is ignored.
     void setOptionsModel(OptionsModel* model);
 
 protected:

@@ -27,6 +27,7 @@ CandyPage::CandyPage()
 
 void CandyPage::setClientModel(ClientModel* clientModel)
 {
+    if (!clientModel) return;
     // Candy is listed from the block after its own, and until it expires.
     connect(clientModel, &ClientModel::numBlocksChanged, this, &CandyPage::updateGetCandyList);
 }

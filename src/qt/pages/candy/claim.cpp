@@ -24,7 +24,7 @@ void CandyPage::createWaitingBox()
 
 void CandyPage::getCandy(Candy candy)
 {
-    if (runningClaim) return;
+    if (!model || runningClaim) return;
     CandyClaim claim;
     const bool claimable = getForm.passes([&] {
         WalletModel::UnlockContext unlock = model->requestUnlock();

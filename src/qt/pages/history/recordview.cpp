@@ -123,6 +123,8 @@ void RecordView::createMenu()
 void RecordView::setModel(WalletModel* walletModel)
 {
     model = walletModel;
+    if (!model) return;
+
     filterBar->start(model->getOptionsModel());
     proxy->setSourceModel(model->getHistoryModel(kind));
     table->setModel(proxy);
@@ -234,6 +236,7 @@ void RecordView::computeSum()
 
 void RecordView::exportClicked()
 {
+    if (!model) return;
     const QString fileName = GUIUtil::getSaveFileName(this, description->exportCaption, {},
                                                       tr("Comma separated file (*.csv)"));
     if (fileName.isEmpty()) return;

@@ -143,6 +143,7 @@ QWidget* MasternodeList::createNetworkTab()
 
 void MasternodeList::setClientModel(ClientModel* model)
 {
+    if (!model) return;
     connect(model, &ClientModel::strMasternodesChanged, this, &MasternodeList::refreshWhatIsDue);
 }
 

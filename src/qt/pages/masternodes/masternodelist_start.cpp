@@ -15,7 +15,8 @@ using namespace GUIUtil;
 bool MasternodeList::whenAgreed(const QString& title, const QString& question,
                                 const std::function<void()>& start)
 {
-    if (!askQuestion(this, QMessageBox::Question, title, question, tr("Yes"), tr("Cancel"))) {
+    if (!walletModel ||
+        !askQuestion(this, QMessageBox::Question, title, question, tr("Yes"), tr("Cancel"))) {
         return false;
     }
     // The unlock ends before the result is shown: an open box does not keep the wallet unlocked.

@@ -136,6 +136,7 @@ void MixingPanel::tell(QMessageBox::Icon icon, const QString& text)
 
 void MixingPanel::mixwellStatus()
 {
+    if (!clientModel || !walletModel) return;
     if (nWalletBackups == BACKUP_FAILED) return DisableMixwellCompletely();
     // A command, or the client itself, may have turned the switch.
     showSwitch();

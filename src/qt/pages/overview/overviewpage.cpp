@@ -91,6 +91,7 @@ void OverviewPage::setClientModel(ClientModel* model)
 
 void OverviewPage::setWalletModel(WalletModel* model)
 {
+    if (!model || !model->getOptionsModel()) return;
     walletModel = model;
     mixingPanel->setWalletModel(model);
 
@@ -113,7 +114,7 @@ void OverviewPage::setBalance(const WalletBalances& newBalances)
 
 void OverviewPage::showBalances()
 {
-    if (!balances) return;
+    if (!balances || !walletModel) return;
     const int unit = walletModel->getOptionsModel()->getDisplayUnit();
     const auto format = [unit](CAmount amount) {
         return QuenaryUnits::floorWithUnit(unit, amount, false, QuenaryUnits::GroupAlways);

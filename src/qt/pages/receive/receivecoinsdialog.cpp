@@ -129,6 +129,7 @@ QLayout* ReceiveCoinsDialog::buildButtonRow()
 void ReceiveCoinsDialog::setModel(WalletModel* newModel)
 {
     model = newModel;
+    if (!model) return;
     history->setModel(model->getRecentRequestsTableModel());
     connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
             &ReceiveCoinsDialog::updateDisplayUnit);
@@ -159,6 +160,7 @@ void ReceiveCoinsDialog::keyPressEvent(QKeyEvent* event)
 
 void ReceiveCoinsDialog::requestPayment()
 {
+    if (!model) return;
     const std::optional<SendCoinsRecipient> request = readForm();
     if (!request) return;
     showRequest(*request);
@@ -223,5 +225,5 @@ void ReceiveCoinsDialog::updateCurrentAsset()
 
 void ReceiveCoinsDialog::updateDisplayUnit()
 {
-    reqAmount->setDisplayUnit(model->getOptionsModel()->getDisplayUnit());
+    if (model) reqAmount->setDisplayUnit(model->getOptionsModel()->getDisplayUnit());
 }

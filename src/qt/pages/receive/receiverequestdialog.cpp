@@ -64,6 +64,7 @@ QLayout* ReceiveRequestDialog::buildButtonRow()
 void ReceiveRequestDialog::setModel(OptionsModel* newModel)
 {
     model = newModel;
+    if (!model) return;
     connect(model, &OptionsModel::displayUnitChanged, this, &ReceiveRequestDialog::showRequest);
     showRequest();
 }

@@ -242,6 +242,7 @@ bool CoinControlDialog::mayUnfreeze(const COutPoint& coin)
 
 void CoinControlDialog::freezeTicked()
 {
+    if (!model) return;
     for (int i = 0; i < treeWidget->topLevelItemCount(); ++i) {
         for (const CoinRow* row : treeWidget->row(i)->coinRows()) {
             if (coinControl->IsSelected(row->coin.outpoint)) model->freezeCoin(row->coin.outpoint);

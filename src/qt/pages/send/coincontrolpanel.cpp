@@ -107,6 +107,7 @@ void CoinControlPanel::updateLabels()
 
 void CoinControlPanel::recount()
 {
+    if (!model) return;
     {
         TRY_LOCK(cs_main, chainLock);
         if (!chainLock) return retry->start();
@@ -133,6 +134,7 @@ void CoinControlPanel::clearSelection()
 
 void CoinControlPanel::chooseCoins()
 {
+    if (!model) return;
     CoinControlDialog dialog(this);
     dialog.setModel(model);
     dialog.exec();

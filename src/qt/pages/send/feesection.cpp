@@ -289,6 +289,7 @@ QString FeeSection::formatRate(qint64 feePerKilobyte) const
 
 void FeeSection::updateLabels()
 {
+    if (!optionsModel) return;
     const CAmount required = GetRequiredFee(1000);
     checkBoxMinimumFee->setText(tr("Pay only the required fee of %1").arg(formatRate(required)));
 

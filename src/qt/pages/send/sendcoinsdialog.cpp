@@ -161,6 +161,7 @@ void SendCoinsDialog::restoreOptions()
 
 void SendCoinsDialog::setClientModel(ClientModel* clientModel)
 {
+    if (!clientModel) return;
     connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
         feeSection->updateLabels();
         updateSections();
@@ -172,6 +173,7 @@ void SendCoinsDialog::setClientModel(ClientModel* clientModel)
 void SendCoinsDialog::setModel(WalletModel* newModel)
 {
     model = newModel;
+    if (!model) return;
     OptionsModel* options = model->getOptionsModel();
     feeSection->setOptionsModel(options);
     coinControlPanel->setModel(model);

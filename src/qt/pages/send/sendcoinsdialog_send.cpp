@@ -19,7 +19,7 @@
 
 void SendCoinsDialog::sendClicked()
 {
-    if (sending) return;
+    if (!model || sending) return;
     // Amounts that were entered for another currency are never sent.
     if (!assetSelector->confirmChoice(tr("Kova Core")) || updateCurrentAsset()) return;
     const std::optional<QList<SendCoinsRecipient>> recipients = readForm();

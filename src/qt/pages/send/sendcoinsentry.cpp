@@ -181,8 +181,10 @@ QToolButton* SendCoinsEntry::makeDeleteButton(const QString& objectName)
 void SendCoinsEntry::setModel(WalletModel* newModel)
 {
     model = newModel;
-    connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
-            &SendCoinsEntry::updateDisplayUnit);
+    if (model) {
+        connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
+                &SendCoinsEntry::updateDisplayUnit);
+    }
     clear();
 }
 
@@ -292,7 +294,7 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     addAsLabel->clear();
     payTo->setText(value.address);
     // A link does not rename an address that the book knows.
-    if (model->getAddressTableModel()->lookupAddress(value.address) < 0) {
+    if (!model || model->getAddressTableModel()->lookupAddress(value.address) < 0) {
         addAsLabel->setText(value.label);
         labelFromLink = addAsLabel->text();
     }
@@ -354,6 +356,7 @@ void SendCoinsEntry::updateLabel(const QString& address)
 
 void SendCoinsEntry::pickAddress()
 {
+    if (!model) return;
     const QString address =
         AddressBookPage::pick(model->getAddressTableModel(), AddressBookPage::SendTab, this);
     if (!address.isEmpty()) setAddress(address);
