@@ -10,6 +10,7 @@ import sys
 HERE = pathlib.Path(__file__).resolve().parent
 ICON_SIZE = 128
 SPINNER_FRAMES = 36
+STRIP_BACKGROUNDS = ["none", "#cae8ff", "#91c9f7", "none"]
 TEST_NETWORK_COLOURS = {"#0f3258": "#5a2d0c", "#16508d": "#a0561a", "#3c6b9d": "#c07f3a",
                         "#82c3e6": "#f4d09a"}
 
@@ -34,12 +35,23 @@ def icon(glyph, colour, manner):
     return svg(ICON_SIZE, ICON_SIZE, view, body)
 
 
+def strip(glyph, colour):
+    frames = (f'<g transform="translate({40 * i})"><rect width="40" height="30" fill="{background}"/>'
+              f'<g transform="translate(14 9) scale(.75)" fill="{colour}" stroke="{colour}" '
+              f'stroke-width=".3">{glyph}</g></g>'
+              for i, background in enumerate(STRIP_BACKGROUNDS))
+    return svg(160, 30, "0 0 160 30", "".join(frames))
+
+
 def drawings(glyphs):
     """Yields the name, the SVG, and whether dense screens need a second rendering."""
     for line in (HERE / "icons.txt").read_text().splitlines():
         if line and not line.startswith("#"):
             name, glyph, colour, manner = (line.split() + [""])[:4]
-            yield f"icons/{name}", icon(shapes(glyphs, glyph), colour, manner), False
+            if manner == "strip":
+                yield f"icons/{name}", strip(shapes(glyphs, glyph), colour), True
+            else:
+                yield f"icons/{name}", icon(shapes(glyphs, glyph), colour, manner), False
 
     arrows = shapes(glyphs, "arrow-repeat")
     for frame in range(SPINNER_FRAMES):

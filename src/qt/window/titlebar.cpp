@@ -7,23 +7,41 @@
 #include <QIcon>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QPushButton>
 
 namespace
 {
 constexpr int TOP_ROW_HEIGHT = 35;
-constexpr QSize GLYPH_SIZE(12, 12);
+constexpr int FRAME_WIDTH = 40;
+constexpr QSize STRIP_SIZE(4 * FRAME_WIDTH, 30);
 
-QPushButton* WindowButton(const char* name, const char* icon, const QString& tip)
+// Shows the frame of its strip that belongs to its state: normal, hover or pressed.
+class WindowButton : public QPushButton
 {
-    auto* button = new QPushButton(GUIUtil::themeIcon(icon), {});
-    button->setObjectName(name);
-    button->setIconSize(GLYPH_SIZE);
-    button->setToolTip(tip);
-    button->setAccessibleName(tip);
-    button->setFocusPolicy(Qt::NoFocus);
-    return button;
-}
+public:
+    WindowButton(const char* name, const char* image, const QString& tip)
+        : strip(GUIUtil::themeIcon(image))
+    {
+        setObjectName(name);
+        setToolTip(tip);
+        setAccessibleName(tip);
+        setFocusPolicy(Qt::NoFocus);
+    }
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        QPushButton::paintEvent(event);
+        const int frame = isDown() ? 2 : underMouse() ? 1 : 0;
+        const QPoint corner(-frame * FRAME_WIDTH, (height() - STRIP_SIZE.height()) / 2);
+        QPainter painter(this);
+        strip.paint(&painter, QRect(corner, STRIP_SIZE));
+    }
+
+private:
+    const QIcon strip;
+};
 }  // namespace
 
 TitleBar::TitleBar(QWidget* parent) : QWidget(parent)
@@ -50,10 +68,10 @@ QLayout* TitleBar::buildTopRow()
     icon->setPixmap(QIcon(":/icons/quenary").pixmap(20));
     title = new QLabel;
     title->setObjectName("TitleContent");
-    minButton = WindowButton("MinButton", "min", tr("Minimize"));
-    restoreButton = WindowButton("RestoreButton", "restore", tr("Restore"));
-    maxButton = WindowButton("MaxButton", "max", tr("Maximize"));
-    closeButton = WindowButton("CloseButton", "close", tr("Close and exit"));
+    minButton = new WindowButton("MinButton", "min", tr("Minimize"));
+    restoreButton = new WindowButton("RestoreButton", "restore", tr("Restore"));
+    maxButton = new WindowButton("MaxButton", "max", tr("Maximize"));
+    closeButton = new WindowButton("CloseButton", "close", tr("Close and exit"));
 
     auto* row = new QHBoxLayout;
     row->addSpacing(10);

@@ -33,8 +33,9 @@ TEST(Look, HasEveryPictureThatTheWindowsName)
         "transaction_4 transaction_5 transaction_confirmed transaction_conflicted "
         "transaction_abandoned tx_input tx_output tx_inout tx_mined eye eye_plus eye_minus add "
         "remove export editcopy editpaste fontbigger fontsmaller available pending immature locked "
-        "total start stop slider min max restore close",
+        "total start stop slider",
         {128, 128});
+    ExpectPictures(":/icons/light/", "min max restore close", {160, 30});
     ExpectPictures(":/images/light/", "splash splash_testnet", {480, 540});
     ExpectPictures(":/images/light/", "about", {96, 464});
     ExpectPictures(":/movies/", "spinner-000 spinner-035", {128, 128});
