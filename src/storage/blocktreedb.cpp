@@ -57,7 +57,8 @@ static size_t WriteBuffer(size_t nCacheSize)
 CBlockTreeDB::CBlockTreeDB(size_t nCacheSize, bool fMemory, bool fWipe)
     : CDBWrapper(GetDataDir() / "blocks" / "index", nCacheSize, fMemory, fWipe, false,
                  WriteBuffer(nCacheSize)),
-      unwritten(std::make_unique<Unwritten>())
+      unwritten(std::make_unique<Unwritten>()),
+      blockBatch(std::make_shared<CDBBatch>(GetObfuscateKey()))
 {
 }
 

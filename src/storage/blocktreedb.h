@@ -167,10 +167,15 @@ public:
     bool EraseBlockUndo(const std::vector<uint256>& hashes);
 
 private:
+    friend class CBlockIndexBatch;
+
     struct EntryRest;
     struct Unwritten;
     EntryRest ReadRest(const CBlockIndex& index) const;
     void ForgetUnwritten();
 
     const std::unique_ptr<Unwritten> unwritten;
+    // Keeps its room from one block to the next. Those that are written behind share it, as they
+    // may end only while the database closes.
+    const std::shared_ptr<CDBBatch> blockBatch;
 };

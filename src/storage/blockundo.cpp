@@ -52,19 +52,29 @@ constexpr size_t CLEAR_BATCH_BYTES = 1 << 22;
 
 CBlockIndexBatch::CBlockIndexBatch(CBlockTreeDB& db, const uint256& hashBlock, int nHeight,
                                    const uint256& hashPrevBlock)
-    : db(db), hashBlock(hashBlock), nHeight(nHeight), hashPrevBlock(hashPrevBlock)
+    : db(db),
+      hashBlock(hashBlock),
+      nHeight(nHeight),
+      hashPrevBlock(hashPrevBlock),
+      batch(db.blockBatch)
 {
 }
 
 CBlockIndexBatch::Record& CBlockIndexBatch::Find(std::string key)
 {
-    const auto next = records.lower_bound(key);
-    if (next != records.end() && next->first == key) return next->second;
-    std::string stored;
-    const bool found = db.ReadBytes(key, stored);
-    Record& record = records.try_emplace(next, std::move(key))->second;
-    if (found) record.before = record.after = std::move(stored);
-    return record;
+    // Many keys come in their order.
+    auto next = lastFound;
+    const bool follows = next != records.end() && next->first < key &&
+                         (++next == records.end() || key < next->first);
+    if (!follows) next = records.lower_bound(key);
+    if (next == records.end() || next->first != key) {
+        std::string stored;
+        const bool found = db.ReadBytes(key, stored);
+        next = records.try_emplace(next, std::move(key));
+        if (found) next->second.before = next->second.after = std::move(stored);
+    }
+    lastFound = next;
+    return next->second;
 }
 
 bool CBlockIndexBatch::Commit()
@@ -76,22 +86,22 @@ bool CBlockIndexBatch::Commit()
                              last.hash.ToString(), hashBlock.ToString());
     }
 
-    CDBBatch batch(db.GetObfuscateKey());
+    batch->Clear();
     // The engine takes sorted keys in half the time.
     std::ranges::sort(positions, {},
                       [](const auto& position) -> const uint256& { return position.first; });
-    for (const auto& [txid, pos] : positions) batch.Write(Key(TX, txid), pos);
-    for (const CTimestampIndexKey& time : times) batch.Write(Key(TIMESTAMP, time), int32_t(0));
-    if (payeeStartHeight) batch.Write(std::string(PAYEE_START_HEIGHT), *payeeStartHeight);
+    for (const auto& [txid, pos] : positions) batch->Write(Key(TX, txid), pos);
+    for (const CTimestampIndexKey& time : times) batch->Write(Key(TIMESTAMP, time), int32_t(0));
+    if (payeeStartHeight) batch->Write(std::string(PAYEE_START_HEIGHT), *payeeStartHeight);
 
     IndexUndo<TextView> undo;
     undo.previous = {hashPrevBlock, nHeight - 1};
     for (const auto& [key, record] : records) {
         if (record.after == record.before) continue;
         if (record.after) {
-            batch.Write(RawView{key}, RawView{*record.after});
+            batch->Write(RawView{key}, RawView{*record.after});
         } else {
-            batch.Erase(RawView{key});
+            batch->Erase(RawView{key});
         }
         if (record.before) {
             undo.replaced.emplace_back(TextView{key}, TextView{*record.before});
@@ -99,9 +109,9 @@ bool CBlockIndexBatch::Commit()
             undo.added.push_back({key});
         }
     }
-    batch.Write(Key(BLOCK_UNDO, hashBlock), undo);
-    batch.Write(std::string(LAST_INDEXED), IndexedBlock{hashBlock, nHeight});
-    return db.WriteBatch(batch);
+    batch->Write(Key(BLOCK_UNDO, hashBlock), undo);
+    batch->Write(std::string(LAST_INDEXED), IndexedBlock{hashBlock, nHeight});
+    return db.WriteBatch(*batch);
 }
 
 std::unique_ptr<CDBIterator> CBlockIndexBatch::NewIterator() const

@@ -133,11 +133,15 @@ private:
         if (!bytes) bytes = db_detail::Encode(nFirstHeight);
     }
 
+    using Records = std::map<std::string, Record>;
+
     CBlockTreeDB& db;
     uint256 hashBlock;
     int32_t nHeight;
     uint256 hashPrevBlock;
-    std::map<std::string, Record> records;
+    const std::shared_ptr<CDBBatch> batch;  // for one block at a time, while it commits
+    Records records;
+    Records::iterator lastFound = records.end();
     // These outlive the block.
     std::vector<std::pair<uint256, CDiskTxPos>> positions;
     std::vector<CTimestampIndexKey> times;
