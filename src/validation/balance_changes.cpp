@@ -8,7 +8,19 @@
 #include "script/standard.h"
 #include "storage/outputs.h"
 
-#include <map>
+#include <algorithm>
+
+// By kind first, as the texts of the addresses.
+static uint64_t GetOrder(const CTxDestination& destination)
+{
+    uint64_t order = 0;
+    const auto take = [&](const uint160& id) {
+        for (int i = 0; i < 7; ++i) order = order << 8 | id.data[i];
+    };
+    if (const CKeyID* key = std::get_if<CKeyID>(&destination)) take(*key);
+    if (const CScriptID* script = std::get_if<CScriptID>(&destination)) take(*script);
+    return uint64_t{destination.index()} << 56 | order;
+}
 
 bool BalanceChanges::IsNeeded() const
 {
@@ -30,7 +42,7 @@ void BalanceChanges::Add(const CTxOut& out, CAmount amount)
     created += amount;
     CTxDestination destination;
     if (!ExtractDestination(out.scriptPubKey, destination)) return;
-    changes.emplace_back(destination, amount);
+    changes.push_back({GetOrder(destination), destination, amount});
 }
 
 CChangeInfo BalanceChanges::GetInfo(CAmount reward, bool putsCandy)
@@ -39,10 +51,22 @@ CChangeInfo BalanceChanges::GetInfo(CAmount reward, bool putsCandy)
     info.nHeight = height;
     info.nReward = HasExactRules(height) ? created : reward;
     info.fCandy = putsCandy;
-    std::map<CTxDestination, CAmount> sums;
-    for (const auto& [destination, amount] : changes) sums[destination] += amount;
-    for (const auto& [destination, sum] : sums) {
-        if (sum != 0) info.mapChangeAmount[CQuenaryAddress(destination).ToString()] = sum;
+    std::ranges::sort(changes, [](const Change& a, const Change& b) {
+        return a.order != b.order ? a.order < b.order : a.destination < b.destination;
+    });
+    for (auto first = changes.cbegin(); first != changes.cend();) {
+        const CTxDestination& destination = first->destination;
+        CAmount sum = 0;
+        auto next = first;
+        for (; next != changes.cend() && next->destination == destination; ++next) {
+            sum += next->amount;
+        }
+        // The texts nearly always come in the same order.
+        if (sum != 0) {
+            info.mapChangeAmount.emplace_hint(info.mapChangeAmount.end(),
+                                              CQuenaryAddress(destination).ToString(), sum);
+        }
+        first = next;
     }
     return info;
 }

@@ -5,7 +5,7 @@
 #include "primitives/amount.h"
 #include "storage/outputs.h"
 
-#include <utility>
+#include <cstdint>
 #include <vector>
 
 class CTransaction;
@@ -29,7 +29,13 @@ public:
 private:
     void Add(const CTxOut& out, CAmount amount);
 
+    struct Change {
+        uint64_t order;  // follows from the destination, and is quickly compared
+        CTxDestination destination;
+        CAmount amount;
+    };
+
     const int height;
-    std::vector<std::pair<CTxDestination, CAmount>> changes;  // one for each input and output
+    std::vector<Change> changes;  // one for each input and output
     CAmount created = 0;
 };
