@@ -2156,14 +2156,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>Reset the current status of Mixwell (can interrupt Mixwell if it&apos;s in the process of Mixing, which can cost you money!)</source>
         <translation>重置混维的当前状态 (可能中断正在进行的混币，并因此产生费用！)</translation>
     </message>
-    <message>
-        <source>Info</source>
-        <translation>说明</translation>
-    </message>
-    <message>
-        <source>Information about Mixwell and Mixing</source>
-        <translation>关于混维和混币的说明</translation>
-    </message>
 </context>
 <context>
     <name>MixingProgress</name>

@@ -2156,14 +2156,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>Reset the current status of Mixwell (can interrupt Mixwell if it&apos;s in the process of Mixing, which can cost you money!)</source>
         <translation>重設混維的目前狀態 (可能中斷正在進行的混幣，並因此產生費用！)</translation>
     </message>
-    <message>
-        <source>Info</source>
-        <translation>說明</translation>
-    </message>
-    <message>
-        <source>Information about Mixwell and Mixing</source>
-        <translation>關於混維和混幣的說明</translation>
-    </message>
 </context>
 <context>
     <name>MixingProgress</name>
