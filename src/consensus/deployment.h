@@ -1,4 +1,4 @@
-// What belongs to one deployment of the currency. Whoever founds a network supplies new values.
+// What belongs to one deployment of the currency. The founders of a network supply new values.
 //
 // The keys below are points of the curve whose private keys nobody knows (their x coordinates are
 // SHA-256 digests of plain texts), so nobody can sign an alert or a spork with them. The seed hosts
@@ -63,6 +63,6 @@ inline std::vector<std::string> SeedHosts()
 inline constexpr std::string_view WEB_SITE = "";
 // On the use of applications. The registration form links to it.
 inline constexpr std::string_view APPLICATION_GUIDE = "";
-// For whoever wants to translate the windows. The options link to it.
+// For translators of the windows. The options link to it.
 inline constexpr std::string_view TRANSLATION_SITE = "";
 }  // namespace deployment

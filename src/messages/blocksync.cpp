@@ -114,7 +114,8 @@ void FetchRefused(PeerMessage& message, const std::vector<CBlockHeader>& headers
 }
 
 // Counts a sound block at a height that is full against what the peer may add there. False when
-// that is used up, or the share of its part of the network. Others are refused without taking room.
+// that is used up, or the share of its part of the network. Unsound blocks are refused without
+// taking room.
 bool TakeRoomFor(const CBlock& block, const CNode& from)
 {
     constexpr int MAX_BLOCKS_AT_FULL_HEIGHT = 2;
@@ -159,8 +160,8 @@ void FetchDirectly(PeerMessage& message, const CBlockIndex* last)
     if (!fetched.empty()) message.Reply(NetMsgType::GETDATA, fetched);
 }
 
-// Whether we lack the parent of the first header, which the peer cannot know. Those between are
-// asked for, so that honest peers need not be told apart from others.
+// Whether we lack the parent of the first header, which the peer cannot know. The headers between
+// are asked for, so that honest peers need not be told apart from cheats.
 bool IsAheadOfOurHeaders(PeerMessage& message, const std::vector<CBlockHeader>& headers)
 {
     LOCK(cs_main);
@@ -352,7 +353,7 @@ bool HandleGetHeaders(PeerMessage& message)
     CNode& from = message.from;
     std::vector<const CBlockIndex*> found;
     if (!FindHeaders(question, from, found)) return true;
-    // Others need not wait for the disk.
+    // Other threads need not wait for the disk.
     std::vector<HeaderEntry> headers;
     for (const CBlockHeaderFields& fields : ReadHeadersFromDisk(found)) {
         static_cast<CBlockHeaderFields&>(headers.emplace_back().header) = fields;

@@ -34,7 +34,8 @@ constexpr int AVG_LOCAL_ADDRESS_BROADCAST_INTERVAL = 34560;
 constexpr int AVG_ADDRESS_BROADCAST_INTERVAL = 30;
 constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
 
-// Peers pass over what they hear while they are catching up. Others have asked long before.
+// Peers pass over what they hear while they are catching up. The other peers have asked long
+// before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
 // A peer that does not keep a transaction says so within this time.
 constexpr int64_t REFUSAL_TIME = 5 * SECOND;

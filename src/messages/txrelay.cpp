@@ -195,7 +195,7 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
            CheckAppTransaction(tx, rest, view, alone, height, false);
 }
 
-// Others have to learn of a conflict, and one rival for each coin tells them.
+// The peers have to learn of a conflict, and one rival for each coin tells them.
 void OnLockRequestRefused(const CTransaction& tx, const CValidationState& state, CConnman& connman)
 {
     if (HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) {

@@ -81,7 +81,7 @@ public:
                          char* scratch) const override
     {
         if (isMerging) return ReadInOrder(merged, offset, count, result, scratch);
-        // Others walk through one file of each level at a time.
+        // Other threads walk through one file of each level at a time.
         static thread_local std::array<Ahead, FILES_OF_WALK> walked;
         static thread_local size_t oldest = 0;
         auto file = std::find(walked.begin(), walked.end(), number);

@@ -1,9 +1,9 @@
 // Every option of the program, one row each: what the help says about it, its default and its
 // range.
 //
-// Whoever reads an option names it and gives no default. A name without a row, or with another kind
-// of value, does not compile. GetArg of args.h is for the few whose default depends on the network
-// or on other options; their rows have no value.
+// Code that reads an option names it and gives no default. A name without a row, or with another
+// kind of value, does not compile. GetArg of args.h is for the few whose default depends on the
+// network or on other options; their rows have no value.
 #pragma once
 
 #include <cstdint>

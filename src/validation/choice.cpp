@@ -117,7 +117,7 @@ bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate
 }
 
 // The height of the last block up to which masternodes stand behind some branches that pass a
-// block. Anybody can add others. As many blocks as make a key known will do too, else nobody new
+// block: anybody can add branches. As many blocks as make a key known will do too, else nobody new
 // could follow a network whose masternodes have all changed their keys.
 int FindWitness(const CBlockIndex& from, const Ends& ends)
 {

@@ -233,7 +233,7 @@ void QuenaryApplication::requestRestart(const QStringList& args)
 void QuenaryApplication::shutDown()
 {
     requestShutdown();
-    // Others may still ask the event loop to quit.
+    // Other code may still ask the event loop to quit.
     while (!nodeStopped) exec();
 }
 

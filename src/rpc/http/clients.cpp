@@ -26,15 +26,16 @@ namespace
 // then.
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
 // What all answers to strangers, or to clients with credentials, may hold until they are taken, not
-// counting the longest: that of a full pool takes 150 MB, and must not end because others ask too.
+// counting the longest: that of a full pool takes 150 MB, and must not end because other clients
+// ask too.
 constexpr size_t MAX_UNTAKEN_BY_STRANGERS = MAX_HELD_BYTES;
 constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 2 * MAX_HELD_BYTES;
-// Clients never keep all peers out; from so many on new peers take the places of others.
+// So many files clients leave to the peers, who replace one another when there are no more.
 constexpr int FILES_FOR_PEERS = 32;
 // Nor do peers, who can fill all their places, keep out the owner: so many clients need no more
 // files than a peer.
 constexpr size_t FEW_CLIENTS = 2;
-// Until a connection that had to go is closed, or, when none can, until others have left.
+// Until a connection that had to go is closed, or, when none can, until some clients have left.
 constexpr timeval SHORT_PAUSE{0, 1000};
 constexpr timeval LONG_PAUSE{1, 0};
 

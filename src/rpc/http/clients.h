@@ -10,7 +10,7 @@ struct evhttp_request;
 void WatchClients(evhttp* server);
 void StopWatchingClients();
 
-// For a moment new connections wait, while others make room for them.
+// For a moment new connections wait, while older ones are closed to make room.
 void PauseAccepting();
 
 // For each complete request, once. Until its answer is sent its bytes count, and its connection is
