@@ -11,8 +11,10 @@
 #include "validation/tip.h"
 #include "validation/warnings.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
+#include <limits>
 #include <map>
 #include <utility>
 #include <vector>
@@ -36,19 +38,39 @@ std::map<const CBlockIndex*, UnknownRules> unknownRules;
 bool fVersionWarned = false;
 std::string versionWarning;  // the present one
 
-// The version that our own block would have had there.
-uint32_t ExpectedVersion(const CBlockIndex* block)
+// The version that our own block would have. It changes only where the window of a deployment ends,
+// so a walk down a chain computes it once a window.
+class ExpectedVersion
 {
-    return ComputeBlockVersion(block->pprev, Params().GetConsensus(), true);
-}
+public:
+    uint32_t Of(const CBlockIndex* block)
+    {
+        if (block->nHeight < validFrom) {
+            const Consensus::Params& params = Params().GetConsensus();
+            version = ComputeBlockVersion(block->pprev, params, true);
+            validFrom = 0;
+            for (int pos = 0; pos < Consensus::DEPLOY_COUNT; ++pos) {
+                const int window =
+                    VersionBitsWindow(params, static_cast<Consensus::DeploymentPos>(pos));
+                validFrom = std::max(validFrom, block->nHeight - block->nHeight % window);
+            }
+        }
+        return version;
+    }
+
+private:
+    uint32_t version = 0;
+    int validFrom = std::numeric_limits<int>::max();
+};
 
 // The unknown bits that enough blocks of the window ending here signal.
 uint32_t SignalledBits(const CBlockIndex* last, int window, int threshold)
 {
     std::array<int, SIGNAL_BITS> counts{};
+    ExpectedVersion expected;
     for (int i = 0; i < window; ++i, last = last->pprev) {
         const uint32_t signals = SignalsOf(last->nVersion);
-        uint32_t unknown = signals ? signals & ~ExpectedVersion(last) : 0;
+        uint32_t unknown = signals ? signals & ~expected.Of(last) : 0;
         for (; unknown != 0; unknown &= unknown - 1) ++counts[std::countr_zero(unknown)];
     }
     uint32_t signalled = 0;
@@ -107,10 +129,10 @@ void CheckBlockVersions(const CBlockIndex* tip)
     }
 
     int unexpected = 0;
+    ExpectedVersion expected;
     const CBlockIndex* block = tip;
     for (int i = 0; i < VERSION_CHECK_BLOCKS && block; ++i, block = block->pprev) {
-        if (block->nVersion > LAST_PLAIN_VERSION &&
-            (block->nVersion & ~ExpectedVersion(block)) != 0) {
+        if (block->nVersion > LAST_PLAIN_VERSION && (block->nVersion & ~expected.Of(block)) != 0) {
             ++unexpected;
         }
     }
