@@ -114,15 +114,22 @@ void PeersTab::attachPeers()
     SetWidths(peerWidget, {66, 170, 150, 70});
     connect(peerWidget->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &PeersTab::peerSelected);
-    connect(peers, &PeerTableModel::layoutChanged, this, &PeersTab::updateDetails);
+    connect(peers, &PeerTableModel::dataChanged, this, &PeersTab::updateDetails);
 }
 
 void PeersTab::attachBans()
 {
+    // Before the view hears of it: it would select the neighbour, perhaps under an open menu.
+    connect(bans, &BanTableModel::rowsAboutToBeRemoved, this,
+            [this](const QModelIndex&, int first, int last) {
+                const int row = banlistWidget->currentIndex().row();
+                if (row >= first && row <= last) banlistWidget->selectionModel()->clear();
+            });
     banlistWidget->setModel(bans);
     SetWidths(banlistWidget, {170, 250});
     connect(banlistWidget, &QTableView::clicked, this, &PeersTab::clearSelectedNode);
-    connect(bans, &BanTableModel::layoutChanged, this, &PeersTab::showOrHideBanTableIfRequired);
+    connect(bans, &BanTableModel::rowsInserted, this, &PeersTab::showOrHideBanTableIfRequired);
+    connect(bans, &BanTableModel::rowsRemoved, this, &PeersTab::showOrHideBanTableIfRequired);
     showOrHideBanTableIfRequired();
 }
 

@@ -5,6 +5,9 @@
 #include <QAbstractTableModel>
 
 #include <algorithm>
+#include <map>
+#include <set>
+#include <type_traits>
 #include <vector>
 
 // A sortable table of copies of what the node has, renewed as a whole. A row is known by its
@@ -15,6 +18,8 @@ template <typename Row>
 class SnapshotTable : public QAbstractTableModel
 {
 public:
+    using Key = std::decay_t<decltype(std::declval<Row>().key())>;
+
     int rowCount(const QModelIndex& parent = {}) const override
     {
         return parent.isValid() ? 0 : static_cast<int>(rows.size());
@@ -54,17 +59,14 @@ public:
     {
         std::vector<Row> fresh = takeSnapshot();
         sortRows(fresh);
-        Q_EMIT layoutAboutToBeChanged();
-        const QModelIndexList before = persistentIndexList();
-        QModelIndexList after;
-        for (const QModelIndex& cell : before) {
-            const auto row = std::ranges::find(fresh, rows[cell.row()].key(), &Row::key);
-            const int place = static_cast<int>(row - fresh.begin());
-            after << (row == fresh.end() ? QModelIndex() : createIndex(place, cell.column()));
-        }
-        rows = std::move(fresh);
-        changePersistentIndexList(before, after);
-        Q_EMIT layoutChanged();
+        Places places;
+        for (int row = 0; const Row& entry : fresh) places.emplace(entry.key(), row++);
+
+        removeGone(places);
+        appendNew(fresh);
+        rearrange(std::move(fresh), places);
+        if (!rows.empty())
+            Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
     }
 
     // Null for a row that does not exist; valid until the next refresh.
@@ -90,6 +92,8 @@ protected:
     virtual std::vector<Row> takeSnapshot() const = 0;
 
 private:
+    using Places = std::map<Key, int>;
+
     bool isColumn(int column) const { return column >= 0 && column < columnCount(); }
 
     void sortRows(std::vector<Row>& fresh) const
@@ -99,6 +103,50 @@ private:
         std::stable_sort(fresh.begin(), fresh.end(), [&](const Row& left, const Row& right) {
             return sortOrder == Qt::AscendingOrder ? less(left, right) : less(right, left);
         });
+    }
+
+    void removeGone(const Places& places)
+    {
+        const auto gone = [&](int row) { return !places.contains(rows[row].key()); };
+        for (int last = rowCount() - 1; last >= 0; --last) {
+            if (!gone(last)) continue;
+            int first = last;
+            while (first > 0 && gone(first - 1)) --first;
+            beginRemoveRows({}, first, last);
+            rows.erase(rows.begin() + first, rows.begin() + last + 1);
+            endRemoveRows();
+            last = first;
+        }
+    }
+
+    void appendNew(const std::vector<Row>& fresh)
+    {
+        if (fresh.size() == rows.size()) return;
+        std::set<Key> known;
+        for (const Row& entry : rows) known.insert(entry.key());
+        beginInsertRows({}, rowCount(), static_cast<int>(fresh.size()) - 1);
+        for (const Row& entry : fresh) {
+            if (!known.contains(entry.key())) rows.push_back(entry);
+        }
+        endInsertRows();
+    }
+
+    // Both lists have the same keys by now.
+    void rearrange(std::vector<Row> fresh, const Places& places)
+    {
+        if (std::ranges::equal(rows, fresh, {}, &Row::key, &Row::key)) {
+            rows = std::move(fresh);
+            return;
+        }
+        Q_EMIT layoutAboutToBeChanged();
+        const QModelIndexList before = persistentIndexList();
+        QModelIndexList after;
+        for (const QModelIndex& cell : before) {
+            after << index(places.at(rows[cell.row()].key()), cell.column());
+        }
+        rows = std::move(fresh);
+        changePersistentIndexList(before, after);
+        Q_EMIT layoutChanged();
     }
 
     const std::vector<Column> columns;

@@ -137,6 +137,18 @@ TEST_F(Peers, SelectionStaysOnThePeersWhileOthersComeAndGo)
     EXPECT_FALSE(tab.findChild<QWidget*>("detailWidget")->isVisible());
 }
 
+TEST_F(Peers, ANewcomerIsNotSelectedWithAllOfManyOthers)
+{
+    std::vector<CNodeCombinedStats> many;
+    for (int id = 0; id < 300; ++id) many.push_back(Peer(id));
+    peers.become(many);
+    peerTable->selectAll();
+    many.front() = Peer(300);
+    peers.become(many);
+    EXPECT_EQ(peerTable->selectionModel()->selectedRows().size(), 299);
+    EXPECT_FALSE(peerTable->selectionModel()->isSelected(peers.index(0, 0)));
+}
+
 TEST_F(Peers, DetailsKeepOnlyTheSamePeersFiguresWhileTheChainIsBusy)
 {
     peers.become({Peer(1, 1, 20), Peer(2, 1, 0)});
