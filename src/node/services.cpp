@@ -92,7 +92,8 @@ bool StartImport(StartUp& start)
     boost::thread* const loader = start.threads.create_thread([files] {
         TraceThread("loadblk", [&files] {
             ThreadImport(files);
-            OfferPayments();  // StartWallet could not meanwhile
+            TellTipThatStands();  // in lite mode no other thread does
+            OfferPayments();      // StartWallet could not meanwhile
         });
     });
     // Mostly it has nothing to do, and then the node should not come up as one that imports.

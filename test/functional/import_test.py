@@ -80,11 +80,13 @@ class ImportTest(framework.NodeTest):
     def test_services_learn_the_tip_when_the_import_outlasts_the_start(self):
         node, pipe = self.source, self.root / "pipe"
         os.mkfifo(pipe)
-        node.restart(f"-loadblock={pipe}", "-debug=mnpayments")
-        pipe.write_bytes(b"")
         told = f"CMasternodePayments::UpdatedBlockTip -- nCachedBlockHeight={BLOCKS}\n"
-        framework.wait_until(lambda: told in node.log(), "the tip")
-        self.assertEqual(node.mnsync("status")["AssetName"], "MASTERNODE_SYNC_WAITING")
+        for option in "-litemode=0", "-litemode=1":
+            before = node.log().count(told)
+            node.restart(f"-loadblock={pipe}", "-debug=mnpayments", option)
+            pipe.write_bytes(b"")
+            framework.wait_until(lambda: node.log().count(told) > before, f"the tip, {option}")
+            self.assertEqual(node.mnsync("status")["AssetName"], "MASTERNODE_SYNC_WAITING")
 
     def test_blocks_from_the_future(self):
         self.source.stop()
