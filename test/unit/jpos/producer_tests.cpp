@@ -97,6 +97,7 @@ TEST_F(ProducerTest, AfterATimeoutABlockComesInTheMidstOfASlot)
 {
     const int seat = 600 / SLOT - 1;
     RunSeat(seat % 9, 601);
+    SetMockTime(Tip()->GetBlockTime());  // else the block may come before anybody waits for it
     Start();
     ExpectBlockAt(StartOf(seat) + 1);
 }
