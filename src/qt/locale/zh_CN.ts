@@ -7175,5 +7175,13 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>So many payments are waiting that one with this fee would be dropped. Choose a higher fee.</source>
         <translation>等待中的付款太多，手续费如此低的付款会被丢弃。请选择更高的手续费。</translation>
     </message>
+    <message>
+        <source>The other coins are frozen. They can be spent once they are unfrozen.</source>
+        <translation>其他的币已冻结，解冻后即可花费。</translation>
+    </message>
+    <message>
+        <source>The other coins are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
+        <translation>其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
+    </message>
 </context>
 </TS>

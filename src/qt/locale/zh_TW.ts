@@ -7175,5 +7175,13 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>So many payments are waiting that one with this fee would be dropped. Choose a higher fee.</source>
         <translation>等待中的付款太多，手續費如此低的付款會被丟棄。請選擇更高的手續費。</translation>
     </message>
+    <message>
+        <source>The other coins are frozen. They can be spent once they are unfrozen.</source>
+        <translation>其他的幣已凍結，解凍後即可花費。</translation>
+    </message>
+    <message>
+        <source>The other coins are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
+        <translation>其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
+    </message>
 </context>
 </TS>
