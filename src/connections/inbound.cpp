@@ -18,6 +18,8 @@
 namespace
 {
 constexpr int BACKLOG = 128;
+// Of those that are spared for the node itself.
+constexpr int FILES_FOR_REPLACED = 8;
 
 void SetOption(SOCKET s, int level, int option)
 {
@@ -129,7 +131,9 @@ void CConnman::AcceptConnection(const ListenSocket& listenSocket)
     const int nMaxInbound = nMaxConnections - nMaxOutbound - nMaxFeeler;
     const bool full =
         static_cast<int>(GetNodeCount(CONNECTIONS_IN)) >= nMaxInbound || FilesRunShort();
-    if (full && !AttemptToEvictConnection()) {
+    // Whoever is evicted leaves a moment later. Until then the new peer would take a file of the
+    // node, and another client of ours the one that gets free.
+    if ((full && !AttemptToEvictConnection()) || FilesRunShort(-FILES_FOR_REPLACED)) {
         LogPrintCategory("net",
                          "failed to find an eviction candidate - connection dropped (full)\n");
         CloseSocket(s);

@@ -54,7 +54,8 @@ bool ReadConnectionLimit(StartUp& start)
     const int64_t bindings = std::max(IsArgSet("-bind") + IsArgSet("-whitebind"), 1);
     const int64_t wanted = GetNumberOption("-maxconnections");
     const int64_t limit = std::clamp<int64_t>(wanted, 0, MAX_WATCHED_FILES - bindings - OWN_FILES);
-    start.openFiles = RaiseFileDescriptorLimit(limit + OWN_FILES);
+    // Connections never take those beyond what one select() can watch.
+    start.openFiles = RaiseFileDescriptorLimit(MAX_WATCHED_FILES + OWN_FILES);
     if (start.openFiles < OWN_FILES) {
         return InitError(_("Not enough file descriptors available."));
     }
