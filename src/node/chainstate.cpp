@@ -36,6 +36,7 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
+#include <system_error>
 
 namespace fs = std::filesystem;
 
@@ -227,6 +228,9 @@ bool LoadWithRepair(const CacheSizes& sizes)
             return CheckChainReadable() &&
                    InitError(_("Error reading from database, shutting down."));
         } catch (const std::exception& e) {
+            // Without threads the files may be sound.
+            const auto* const failure = dynamic_cast<const std::system_error*>(&e);
+            if (failure && failure->code() == std::errc::resource_unavailable_try_again) throw;
             if (fDebug) LogPrintMessage("%s\n", e.what());
             problem = _("Error opening block database");
         }

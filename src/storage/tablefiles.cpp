@@ -145,7 +145,11 @@ private:
 };
 }  // namespace
 
-TableFileEnv::TableFileEnv() : EnvWrapper(leveldb::Env::Default()) {}
+TableFileEnv::TableFileEnv() : EnvWrapper(leveldb::Env::Default())
+{
+    // Starts the engine's thread. Without one a later merge, and with it the end, would never come.
+    EnvWrapper::Schedule([](void*) {}, nullptr);
+}
 
 leveldb::Status TableFileEnv::NewRandomAccessFile(const std::string& path,
                                                   leveldb::RandomAccessFile** result)

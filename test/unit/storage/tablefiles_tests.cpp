@@ -1,11 +1,13 @@
 #include "storage/tablefiles.h"
 
+#include "support/nothreads.h"
 #include "support/tempdir.h"
 
 #include <gtest/gtest.h>
 #include <leveldb/env.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -13,6 +15,7 @@
 #include <iterator>
 #include <memory>
 #include <string>
+#include <system_error>
 #include <utility>
 #include <vector>
 
@@ -219,4 +222,19 @@ TEST(TableFiles, MergesWaitForNewRecords)
     EXPECT_EQ(countMerges(), 2);
     env.PrepareToClose();
     EXPECT_EQ(countMerges(), 3);
+}
+
+TEST(TableFiles, AreNotOpenedWithoutAThreadForTheMerges)
+{
+    // Other tests have started the engine's thread.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto open = [] {
+        const NoThreads none;
+        try {
+            TableFileEnv();
+        } catch (const std::system_error&) {
+            std::_Exit(7);
+        }
+    };
+    EXPECT_EXIT(open(), testing::ExitedWithCode(7), "");
 }
