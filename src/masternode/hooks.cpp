@@ -3,13 +3,16 @@
 #include "chain/synchooks.h"
 #include "connections/servicehooks.h"
 #include "masternode/coinbase.h"
+#include "masternode/config.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/sync.h"
 #include "masternode/votes.h"
 #include "messages/mixinghooks.h"
 #include "validation/payeehooks.h"
+#include "wallet/servicehooks.h"
 
+#include <algorithm>
 #include <tuple>
 
 bool IsBlockchainSynced()
@@ -100,4 +103,12 @@ bool PopScheduledMnbRequestConnection(CService& address, std::set<uint256>& hash
 {
     std::tie(address, hashes) = mnodeman.PopScheduledMnbRequestConnection();
     return address != CService() && !hashes.empty();
+}
+
+std::string GetMasternodeAlias(const COutPoint& collateral)
+{
+    const auto& entries = masternodeConfig.entryList();
+    const auto entry = std::ranges::find(entries, collateral,
+                                         &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
+    return entry == entries.end() ? "" : entry->strAlias;
 }

@@ -6,6 +6,7 @@
 #include "masternode/local.h"
 #include "net/timedata.h"
 #include "util/tinyformat.h"
+#include "validation/lookups.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -26,6 +27,14 @@ std::string DescribeOtherKey(const CService& address)
     return address.ToString() +
            " is listed with another key. The masternodeprivkey of this node must be the key in its "
            "line of masternode.conf";
+}
+
+// What the owner must do when his wallet has spent the coins of this masternode, or nothing.
+std::string DescribeSpentCollateral(const COutPoint& collateral)
+{
+    if (collateral.IsNull() || GetUTXOHeight(collateral) >= 0) return "";
+    return "Its collateral " + collateral.ToStringShort() +
+           " is spent: the masternode needs a new one, and its line in masternode.conf too";
 }
 
 // What is wrong with the clock, or nothing.
@@ -83,7 +92,8 @@ std::string CActiveMasternode::DescribeState() const
                                           chainActive.Height(), Params().GetConsensus()));
         }
         case NOT_CAPABLE:
-            return JoinSentences("Not capable masternode: " + now.strNotCapableText,
+            return JoinSentences(JoinSentences("Not capable masternode: " + now.strNotCapableText,
+                                               DescribeSpentCollateral(now.collateralOutpoint)),
                                  DescribeOtherKey(now.serviceAddress));
         case STARTED:
             return DescribeStart();

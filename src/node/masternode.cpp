@@ -93,12 +93,13 @@ bool FreezeCollaterals(StartUp&)
         }
         const COutPoint collateral(uint256S(entry.strTxHash), *index);
         LOCK2(cs_main, pwalletMain->cs_wallet);
+        // A wallet restored from an older copy learns of the coin only later.
+        pwalletMain->setFrozenCoins.insert(collateral);
         const bool spendable = pwalletMain->IsMine(CTxIn(collateral)) == MINE_SPENDABLE;
-        if (spendable) pwalletMain->setFrozenCoins.insert(collateral);
         // With its fields mixed up, the line would have a private key in the place of the hash.
         LogPrintMessage("  %s %s - %s\n", IsHex(entry.strTxHash) ? entry.strTxHash : "***",
                         entry.strOutputIndex,
-                        spendable ? "locked successfully" : "IS NOT SPENDABLE, was not frozen");
+                        spendable ? "locked successfully" : "locked, but unknown to the wallet");
     }
     return true;
 }

@@ -53,4 +53,5 @@ struct CoinListing {
     bool unconfirmed = false;  // also what others have not confirmed yet
     bool zeroValue = false;
     bool timeLocked = false;
+    bool frozen = false;
 };

@@ -1,9 +1,13 @@
-// What the wallet asks of Quicklock and of mixing, which stand on it and define these functions.
+// What the wallet asks of Quicklock, mixing and the masternodes, which stand on it and define these
+// functions.
 // The caller may hold cs_main and the wallet's lock.
 #pragma once
 
 #include "primitives/amount.h"
 
+#include <string>
+
+class COutPoint;
 class CTransaction;
 class uint256;
 
@@ -21,3 +25,6 @@ CAmount GetWantedMixedAmount();
 void SwitchMixingOff();
 // Lets mixing make every denomination again.
 void ClearSkippedDenominations();
+
+// The name in masternode.conf of the masternode with this collateral, or nothing.
+std::string GetMasternodeAlias(const COutPoint& collateral);

@@ -1,4 +1,6 @@
 """What a masternode's owner is told before a mistake costs him payments."""
+import shutil
+
 import framework
 from framework import wait_until
 from masternode_network import PING, MasternodeNetwork, Stage
@@ -7,6 +9,38 @@ from masternode_network import PING, MasternodeNetwork, Stage
 class OwnerTest(framework.NodeTest):
     def wait_for_status(self, node, part):
         wait_until(lambda: part in node.masternode("status")["status"], part)
+
+    def test_a_wallet_older_than_its_collateral_does_not_spend_it(self):
+        owner = self.node()
+        owner.start()
+        owner.generate(101)
+        peer = self.node(f"-addnode=127.0.0.1:{owner.port}")
+        peer.start()
+        address = owner.getnewaddress()
+        owner.backupwallet(str(owner.datadir / "old.dat"))
+        collateral = owner.sendtoaddress(address, 2)
+        index = next(out["n"] for out in owner.getrawtransaction(collateral, 1)["vout"]
+                     if out["value"] == 2)
+        owner.generate(1)
+        wait_until(lambda: peer.getblockcount() == 102, "the chain")
+        key = owner.masternode("genkey")
+
+        # Its disk dies. Only masternode.conf and a copy of the wallet are left.
+        owner.stop()
+        for folder in "blocks", "chainstate":
+            shutil.rmtree(owner.chaindir / folder)
+        (owner.datadir / "old.dat").rename(owner.chaindir / "wallet.dat")
+        (owner.chaindir / "masternode.conf").write_text(
+            f"mn1 240.0.0.1:{owner.port} {key} {collateral} {index}\n")
+        owner.start(f"-addnode=127.0.0.1:{peer.port}")
+        wait_until(lambda: owner.getblockcount() == 102, "the chain")
+        wait_until(lambda: owner.mnsync("status")["IsBlockchainSynced"], "the sync")
+        self.assertNotIn(collateral, [coin["txid"] for coin in owner.listunspent()
+                                      if coin["vout"] == index])
+        pay_all = owner.sendtoaddress, address, owner.getbalance(), "", "", True
+        self.assertRPCError(-4, "collateral of a masternode (mn1)", *pay_all)
+        owner.freezeunspent(True, [{"txid": collateral, "vout": index}])
+        pay_all[0](*pay_all[1:])
 
     def test_mistakes_are_named(self):
         net = MasternodeNetwork(self, 3, mined=True, blocks=125).bring_to(Stage.FUNDED)

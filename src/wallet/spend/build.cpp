@@ -165,6 +165,30 @@ bool CTransactionBuilder::SpendCoins(const CoinChoice& choice, CAmount nPayments
     return true;
 }
 
+bool CTransactionBuilder::NeedsFrozenCoins(CAmount nNeeded)
+{
+    std::vector<COutput> coins;
+    wallet.AvailableCoins(coins, wishes, {.frozen = true});
+    CAmount nFree = 0, nFrozen = 0;
+    std::string strMasternodes;
+    for (const COutput& coin : coins) {
+        const COutPoint outpoint(coin.tx->GetHash(), coin.i);
+        const bool fFrozen = wallet.setFrozenCoins.contains(outpoint);
+        if (coin.fSpendable) (fFrozen ? nFrozen : nFree) += coin.tx->vout[coin.i].nValue;
+        const std::string strAlias = fFrozen ? GetMasternodeAlias(outpoint) : "";
+        if (!strAlias.empty()) strMasternodes += (strMasternodes.empty() ? "" : ", ") + strAlias;
+    }
+    if (nFree >= nNeeded || nFree + nFrozen < nNeeded) return false;
+    Fail(strMasternodes.empty()
+             ? _("The other coins are frozen. They can be spent once they are unfrozen.")
+             : tinyformat::format(
+                   _("The other coins are frozen as the collateral of a masternode (%s). To spend "
+                     "them, unfreeze them, or take its line out of masternode.conf and start the "
+                     "program again."),
+                   strMasternodes));
+    return true;
+}
+
 bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected)
 {
     const CAmount nPledged = GetPledgedBalance(wallet);
@@ -172,6 +196,7 @@ bool CTransactionBuilder::FailSelection(CAmount nNeeded, CAmount nSelected)
         return Fail(
             _("Some coins are still taking part in mixing. They can be spent in a few minutes."));
     }
+    if (NeedsFrozenCoins(nNeeded)) return false;
     if (wishes.type == ONLY_DENOMINATED) {
         Fail(_("Unable to locate enough Mixwell denominated funds for this transaction."));
         strFailReason += " " + _("Mixwell uses exact denominated amounts to send funds, you might "

@@ -90,6 +90,8 @@ private:
     bool Measure();
     Fee CheckFee();
     bool HasRoom() const;
+    // Whether only frozen coins are missing; then it notes that.
+    bool NeedsFrozenCoins(CAmount nNeeded);
     bool FailPoorAddress(const CQuenaryAddress& address);
     bool GetNewScript(const CoinSet& setCoins, CScript& script);
     bool Finish();

@@ -114,7 +114,8 @@ void CWallet::AvailableCoins(std::vector<COutput>& vCoins, const CoinWishes& wis
             !IsOfType(out, nTxHeight, wtx->nVersion, wishes.type) ||
             (coin.value <= 0 && !also.zeroValue) ||
             (fSelectedOnly && !control->IsSelected(outpoint)) ||
-            (wishes.type != ONLY_1000 && setFrozenCoins.count(outpoint) > 0) || IsSpent(own)) {
+            (!also.frozen && wishes.type != ONLY_1000 && setFrozenCoins.count(outpoint) > 0) ||
+            IsSpent(own)) {
             return;
         }
         if (fUnscanned && *nDepth > 0 && !IsInUnspentSet(outpoint)) return;

@@ -99,7 +99,10 @@ TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
     EXPECT_EQ(collateral, fitting.outpoint);
 
     mnodeman.Clear();
-    EXPECT_THAT(Pass(), HasSubstr("Masternode not in masternode list"));
+    EXPECT_THAT(Pass(), testing::EndsWith("Masternode not in masternode list"));
+    pcoinsTip->ModifyCoins(collateral.hash)->Spend(collateral.n);
+    EXPECT_THAT(Pass(), HasSubstr("not in masternode list. Its collateral " +
+                                  collateral.ToStringShort() + " is spent"));
 }
 
 TEST_F(LocalMasternodeTest, PingsEveryTenMinutesWithWhatTheSentinelSaid)

@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "connections/connman.h"
 #include "consensus/sporkhooks.h"
+#include "masternode/config.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "mixwell/client.h"
@@ -394,6 +395,23 @@ TEST_F(WaitingTest, WhoeverWasPaidStopsNoOtherPayment)
     EXPECT_EQ(Build({To(COIN)}).reason, "Reach the current change limit,please try again later.");
     chain.Mine(1, {first});
     Pay(30 * COIN);
+}
+
+TEST_F(BuildTest, CoinsThatAreMissingBecauseTheyAreFrozenAreNamed)
+{
+    const uint256 txid = Fund({4 * COIN, 8 * COIN}).GetHash();
+    const auto failure = [&](CAmount amount) { return Build({To(amount)}).reason; };
+    const COutPoint small(txid, 1), large(txid, 2);
+    wallet->setFrozenCoins = {small, large};
+    EXPECT_THAT(failure(COIN), testing::HasSubstr("once they are unfrozen"));
+    EXPECT_EQ(failure(12 * COIN), "Insufficient funds.");
+
+    masternodeConfig.add("harbour", "", "", txid.ToString(), "2");
+    EXPECT_THAT(failure(COIN), testing::HasSubstr("collateral of a masternode (harbour)."));
+    wallet->setFrozenCoins = {large};
+    EXPECT_EQ(failure(COIN), "");
+    EXPECT_THAT(failure(4 * COIN), testing::HasSubstr("(harbour)"));
+    masternodeConfig = CMasternodeConfig();
 }
 
 TEST_F(WaitingTest, AFeeThatAFullPoolRefusesIsNamed)

@@ -1,6 +1,5 @@
 #include "qt/pages/send/coincontroldialog.h"
 
-#include "masternode/config.h"
 #include "mixwell/client.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
@@ -12,6 +11,7 @@
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
 #include "qt/widgets/buttons.h"
+#include "wallet/servicehooks.h"
 #include "wallet/types.h"
 
 #include <QBoxLayout>
@@ -21,8 +21,6 @@
 #include <QRadioButton>
 #include <QScreen>
 #include <QSettings>
-
-#include <algorithm>
 
 using namespace GUIUtil;
 using Tree = CoinControlTreeWidget;
@@ -229,14 +227,12 @@ void CoinControlDialog::setFrozen(CoinRow& row, bool frozen)
 
 bool CoinControlDialog::mayUnfreeze(const COutPoint& coin)
 {
-    const auto& masternodes = masternodeConfig.entryList();
-    const auto served = std::ranges::find(
-        masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
-    return served == masternodes.end() ||
+    const std::string masternode = GetMasternodeAlias(coin);
+    return masternode.empty() ||
            askQuestion(this, QMessageBox::Warning, windowTitle(),
                        tr("This coin is the collateral of your masternode %1, which ends for good "
                           "when a payment spends it. Unfreeze it?")
-                           .arg(QString::fromStdString(served->strAlias)),
+                           .arg(QString::fromStdString(masternode)),
                        tr("Yes"), tr("Cancel"));
 }
 
