@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "rpc/protocol.h"
+
 static thread_local std::function<bool()> isCallerGone;
 
 RPCCaller::RPCCaller(std::function<bool()> isGone)
@@ -17,4 +19,9 @@ RPCCaller::~RPCCaller()
 bool IsRPCCallerGone()
 {
     return isCallerGone && isCallerGone();
+}
+
+void EnsureRPCCallerWaits()
+{
+    if (IsRPCCallerGone()) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "The client has left");
 }

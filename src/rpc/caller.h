@@ -16,3 +16,7 @@ public:
 
 // Whether the client has left. Commands that wait for something then give up.
 bool IsRPCCallerGone();
+
+// Fails a command whose client has left. Commands that pay ask after their wait for the wallet: the
+// client may have asked again, and would pay twice.
+void EnsureRPCCallerWaits();

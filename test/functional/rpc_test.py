@@ -9,6 +9,7 @@ import json
 import signal
 import socket
 import threading
+import time
 
 import framework
 
@@ -87,6 +88,24 @@ class RPCTest(framework.NodeTest):
         self.assertIn((500, b"Work queue depth exceeded"), answers)
         self.assertIn(200, [status for status, _ in answers])
         self.assertIn("stop", node.help())
+
+    def test_a_withdrawal_that_is_tried_again_is_paid_once(self):
+        node = self.node()
+        node.start()
+        node.generate(101)
+        credentials = (node.chaindir / ".cookie").read_text()
+        withdrawal = json.dumps({"method": "sendtoaddress", "params": [node.getnewaddress(), 1]})
+        # While the node does not get to it, the client gives up twice.
+        node.process.send_signal(signal.SIGSTOP)
+        for _ in range(2):
+            with contextlib.closing(ask(node, withdrawal, credentials)):
+                time.sleep(1)
+        last = ask(node, withdrawal, credentials)
+        node.process.send_signal(signal.SIGCONT)
+        with contextlib.closing(last):
+            txid = json.loads(last.getresponse().read())["result"]
+        node.getblockcount()
+        self.assertEqual(node.getrawmempool(), [txid])
 
     def test_stop_under_load(self):
         node = self.node()

@@ -5,10 +5,7 @@
 #include <event2/event.h>
 #include <event2/http.h>
 #include <malloc.h>
-#include <sys/socket.h>
 
-#include <cerrno>
-#include <future>
 #include <vector>
 
 #include "net/netbase.h"
@@ -26,15 +23,6 @@ CService PeerOf(evhttp_request* req)
     uint16_t port = 0;
     evhttp_connection_get_peer(connection, &address, &port);
     return address ? LookupNumeric(address, port) : CService();
-}
-
-// The server itself does not read from a connection whose request is being handled.
-bool HasHungUp(evhttp_connection* connection)
-{
-    const evutil_socket_t socket = bufferevent_getfd(evhttp_connection_get_bufferevent(connection));
-    char next;
-    const ssize_t size = recv(socket, &next, 1, MSG_PEEK | MSG_DONTWAIT);
-    return size == 0 || (size < 0 && errno != EAGAIN && errno != EWOULDBLOCK && errno != EINTR);
 }
 
 void SendReply(evhttp_request* req, int status)
@@ -56,7 +44,10 @@ void ReleaseBody(const void*, size_t size, void* body)
 }
 }  // namespace
 
-HTTPRequest::HTTPRequest(evhttp_request* req) : req(req), peer(PeerOf(req)) {}
+HTTPRequest::HTTPRequest(evhttp_request* req, std::shared_ptr<const std::atomic<bool>> clientGone)
+    : req(req), peer(PeerOf(req)), clientGone(std::move(clientGone))
+{
+}
 
 HTTPRequest::~HTTPRequest()
 {
@@ -107,16 +98,6 @@ std::string HTTPRequest::ReadBody()
     }
     evbuffer_drain(buffer, body.size());
     return body;
-}
-
-bool HTTPRequest::IsClientGone() const
-{
-    std::promise<bool> gone;
-    RunOnEventLoop([&] {
-        evhttp_connection* const connection = evhttp_request_get_connection(req);
-        gone.set_value(!connection || HasHungUp(connection));
-    });
-    return gone.get_future().get();
 }
 
 void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)

@@ -1,7 +1,9 @@
 // What handlers see of a request.
 #pragma once
 
+#include <atomic>
 #include <chrono>
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -16,7 +18,8 @@ class HTTPRequest
 public:
     enum RequestMethod { UNKNOWN, GET, POST, HEAD, PUT };
 
-    explicit HTTPRequest(evhttp_request* req);
+    // The value turns true when the client hangs up.
+    HTTPRequest(evhttp_request* req, std::shared_ptr<const std::atomic<bool>> clientGone);
     ~HTTPRequest();
     HTTPRequest(const HTTPRequest&) = delete;
     HTTPRequest& operator=(const HTTPRequest&) = delete;
@@ -28,8 +31,8 @@ public:
     std::pair<bool, std::string> GetHeader(const std::string& name) const;
     std::string ReadBody();  // empty at the second call
 
-    // Whether the client has hung up. Asks the event loop: never call it there.
-    bool IsClientGone() const;
+    // Whether the client has hung up instead of waiting for the answer.
+    bool IsClientGone() const { return *clientGone; }
 
     void WriteHeader(const std::string& name, const std::string& value);
     // Called once; the event loop sends the reply, after the delay if there is one. One to HEAD has
@@ -41,5 +44,6 @@ private:
     evhttp_request* req;
     // Copied at once: the connection may go away while a worker handles the request.
     CService peer;
+    std::shared_ptr<const std::atomic<bool>> clientGone;
     bool replySent = false;
 };

@@ -51,8 +51,7 @@ void HandleRequest(evhttp_request* req, void*)
         evhttp_send_error(req, HTTP_SERVUNAVAIL, nullptr);
         return;
     }
-    HoldUntilAnswered(req);
-    auto request = std::make_unique<HTTPRequest>(req);
+    auto request = std::make_unique<HTTPRequest>(req, HoldUntilAnswered(req));
     const auto method = request->GetRequestMethod();
     const std::string uri = request->GetURI();
     LogPrintCategory("http", "Received a %s request for %s from %s\n", MethodName(method), uri,

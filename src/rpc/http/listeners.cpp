@@ -131,8 +131,11 @@ bool BindListeners(evhttp* server, evconnlistener_errorcb onFailure)
         if (socket) {
             boundSockets.push_back(socket);
             // Its connections inherit this.
-            setsockopt(evhttp_bound_socket_get_fd(socket), IPPROTO_TCP, TCP_NOTSENT_LOWAT,
-                       &MAX_UNSENT_BYTES, sizeof(MAX_UNSENT_BYTES));
+            const int file = evhttp_bound_socket_get_fd(socket);
+            setsockopt(file, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &MAX_UNSENT_BYTES,
+                       sizeof(MAX_UNSENT_BYTES));
+            // Whoever finds the queue full tries again after a second.
+            listen(file, SOMAXCONN);
             // Without it the loop would try again, and log, without end.
             evconnlistener_set_error_cb(evhttp_bound_socket_get_listener(socket), onFailure);
             continue;

@@ -1,5 +1,6 @@
 #include "masternode/config.h"
 #include "mempool/txmempool.h"
+#include "rpc/caller.h"
 #include "support/governance.h"
 #include "support/heights.h"
 #include "util/time.h"
@@ -114,6 +115,10 @@ TEST_F(GovernanceCommands, PrepareNeedsTheFullUnlockAndReportsARejectedPayment)
     ASSERT_TRUE(wallet->Unlock("secret", true));
     EXPECT_THAT(Gobject(prepare), StartsWith("-32603 Error making collateral transaction"));
     ASSERT_TRUE(wallet->Unlock("secret"));
+    {
+        const RPCCaller caller([] { return true; });
+        EXPECT_EQ(Gobject(prepare), "-9 The client has left");
+    }
 
     CTransaction fee;
     ASSERT_TRUE(mempool.lookup(uint256S(Result(prepare).get_str()), fee));

@@ -176,6 +176,7 @@ TEST_F(HTTPServerTest, AHandlerLearnsThatItsClientHasHungUp)
         HTTPClient client(port);
         client.Send(HTTPClient::Text("GET", "/wait", "", ""));
         gate.Wait();
+        std::this_thread::sleep_for(600ms);
     }
     EXPECT_EQ(left.get_future().wait_for(30s), std::future_status::ready);
     Stop();
@@ -326,6 +327,18 @@ TEST_F(HTTPServerTest, AClientMayEndItsSideBeforeTheAnswer)
     client.Send(HTTPClient::Text("GET", "/large", "", ""));
     client.EndSending();
     EXPECT_EQ(client.Receive().body.size(), largeSize);
+
+    RegisterHTTPHandler("/slow", true, [](HTTPRequest* req, const std::string&) {
+        std::this_thread::sleep_for(1s);
+        req->WriteReply(200, req->IsClientGone() ? "gone" : "waits");
+        return true;
+    });
+    HTTPClient patient(port);
+    patient.Send(HTTPClient::Text("GET", "/slow", "", ""));
+    patient.EndSending();
+    EXPECT_EQ(patient.Receive().body, "waits");
+    Stop();
+    UnregisterHTTPHandler("/slow", true);
 }
 
 TEST_F(HTTPServerTest, WhatAClientSaysBesidesItsRequestCutsNoAnswerOff)

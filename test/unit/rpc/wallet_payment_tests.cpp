@@ -1,3 +1,4 @@
+#include "rpc/caller.h"
 #include "rpc/util.h"
 #include "support/heights.h"
 #include "support/sporks.h"
@@ -75,6 +76,35 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
     EXPECT_EQ(Call("sendwithlock", "\"nonsense\", 1, 1"), "-527 Synchronizing block data");
     EXPECT_EQ(wallet->mapWallet.size(), 1u);
     EXPECT_EQ(wallet->keyPool.KeypoolCountExternalKeys(), keys);
+}
+
+TEST_F(WalletCommandTest, AClientThatHasLeftPaysNothing)
+{
+    MineFor(NewAddress());
+    const std::string shop = '"' + StrangeAddress() + '"';
+    const char* const left = "-9 The client has left";
+    const size_t keys = wallet->keyPool.KeypoolCountExternalKeys();
+    {
+        const RPCCaller caller([] { return true; });
+        const std::pair<const char*, std::string> payments[] = {
+            {"sendtoaddress", shop + ", 1"},
+            {"sendfrom", R"("", )" + shop + ", 1"},
+            {"sendmany", R"("", {)" + shop + ": 1}"},
+            {"sendwithlock", shop + ", 1, 6"},
+            {"sendmanywithlock", R"([{"kovaaddress": )" + shop + R"(, "amount": 1, "month": 6}])"},
+            {"move", R"("", "tabby", 1)"},
+            {"registerapp", R"("Notes", "Keeps notes", 2, "Grace")"},
+        };
+        for (const auto& [method, params] : payments) EXPECT_EQ(Call(method, params), left);
+    }
+    EXPECT_EQ(wallet->mapWallet.size(), 1u);
+    EXPECT_EQ(wallet->keyPool.KeypoolCountExternalKeys(), keys);
+    EXPECT_EQ(Call("getbalance", "\"tabby\""), "0.00000000");
+    // One that leaves while the payment is built.
+    int asked = 0;
+    const RPCCaller caller([&] { return ++asked > 1; });
+    EXPECT_EQ(Call("sendtoaddress", shop + ", 1"), left);
+    EXPECT_EQ(wallet->mapWallet.size(), 1u);
 }
 
 TEST_F(WalletCommandTest, LockedWalletsPayNobody)

@@ -7,6 +7,7 @@
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "net/timedata.h"
+#include "rpc/caller.h"
 #include "rpc/commands/governance/governance.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/commands/wallet/common.h"
@@ -117,6 +118,7 @@ uint256 PayFee(const CGovernanceObject& proposal)
             "Error making collateral transaction for governance object. Please check "
             "your wallet balance and make sure your wallet is unlocked.");
     }
+    EnsureRPCCallerWaits();
     CReserveKey reservekey(pwalletMain);
     if (!pwalletMain->CommitTransaction(wtx, reservekey, g_connman.get())) {
         throw JSONRPCError(RPC_INTERNAL_ERROR, PAYMENT_REJECTED);

@@ -1,6 +1,7 @@
 // Payments that are charged to an account, and moves between accounts.
 #include "chain/chain.h"
 #include "net/timedata.h"
+#include "rpc/caller.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
 #include "rpc/protocol.h"
@@ -110,6 +111,7 @@ static UniValue movecmd(const UniValue& params, bool fHelp)
     if (params.size() > 4) debit.strComment = params[4].get_str();
     debit.nTime = GetAdjustedTime();
     EnsureNothingLockedMoves(debit.strAccount, -debit.nCreditDebit);
+    EnsureRPCCallerWaits();
 
     CAccountingEntry credit = debit;
     std::swap(credit.strAccount, credit.strOtherAccount);

@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "connections/connman.h"
 #include "quicklock/quicklock.h"
+#include "rpc/caller.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
 #include "rpc/util.h"
@@ -56,6 +57,7 @@ CAmount TotalOf(const std::vector<CRecipient>& recipients)
 
 void EnsureCanBroadcast()
 {
+    EnsureRPCCallerWaits();
     if (pwalletMain->GetBroadcastTransactions()) EnsureConnman();
 }
 
@@ -72,6 +74,7 @@ bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
         throw JSONRPCError(RPC_WALLET_ERROR,
                            "Error: Not a valid Quicklock transaction, see debug.log for more info");
     }
+    EnsureRPCCallerWaits();  // to build and sign it may have taken long
     if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock})) {
         return true;
     }

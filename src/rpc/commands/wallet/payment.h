@@ -22,7 +22,7 @@ CAmount PaymentFromValue(const UniValue& value);
 // What the payments need together. Sums above all the money there is are cut off there.
 CAmount TotalOf(const std::vector<CRecipient>& recipients);
 
-// Fails while the wallet is to broadcast and the node has no network.
+// Fails while the wallet is to broadcast and the node has no network, and when the client has left.
 void EnsureCanBroadcast();
 // Fails a payment that asks for a lock by the masternodes while a spork has switched that off.
 void EnsureAvailable(bool quicklock);
