@@ -131,8 +131,8 @@ void CConnman::AcceptConnection(const ListenSocket& listenSocket)
     const int nMaxInbound = nMaxConnections - nMaxOutbound - nMaxFeeler;
     const bool full =
         static_cast<int>(GetNodeCount(CONNECTIONS_IN)) >= nMaxInbound || FilesRunShort();
-    // Whoever is evicted leaves a moment later. Until then the new peer would take a file of the
-    // node, and another client of ours the one that gets free.
+    // Whoever is evicted leaves a moment later, and an RPC client may take the file. The new peer
+    // must not take one of the node's for it.
     if ((full && !AttemptToEvictConnection()) || FilesRunShort(-FILES_FOR_REPLACED)) {
         LogPrintCategory("net",
                          "failed to find an eviction candidate - connection dropped (full)\n");

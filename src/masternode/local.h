@@ -52,7 +52,7 @@ public:
     // ping.
     void NoteDoubt(const CNode& peer);
 
-    // For the user. Takes cs_main while the collateral is too new, and the list's lock.
+    // For the user. Takes cs_main, then the list's lock.
     std::string GetStatus() const;
 
     // One pass towards STARTED, and a ping when one is due. It may connect and takes cs_main, the
