@@ -100,7 +100,7 @@ TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
 
     mnodeman.Clear();
     EXPECT_THAT(Pass(), testing::EndsWith("Masternode not in masternode list"));
-    pcoinsTip->ModifyCoins(collateral.hash)->Spend(collateral.n);
+    masternodes.Spend(fitting);
     EXPECT_THAT(Pass(), HasSubstr("not in masternode list. Its collateral " +
                                   collateral.ToStringShort() + " is spent"));
 }

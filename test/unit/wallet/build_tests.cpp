@@ -404,7 +404,7 @@ TEST_F(BuildTest, CoinsThatAreMissingBecauseTheyAreFrozenAreNamed)
     const COutPoint small(txid, 1), large(txid, 2);
     wallet->setFrozenCoins = {small, large};
     EXPECT_THAT(failure(COIN), testing::HasSubstr("once they are unfrozen"));
-    EXPECT_EQ(failure(12 * COIN), "Insufficient funds.");
+    EXPECT_EQ(failure(13 * COIN), "Insufficient funds.");
 
     masternodeConfig.add("harbour", "", "", txid.ToString(), "2");
     EXPECT_THAT(failure(COIN), testing::HasSubstr("collateral of a masternode (harbour)."));
