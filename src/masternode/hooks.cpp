@@ -108,7 +108,7 @@ bool PopScheduledMnbRequestConnection(CService& address, std::set<uint256>& hash
 std::string GetMasternodeAlias(const COutPoint& collateral)
 {
     const auto& entries = masternodeConfig.entryList();
-    const auto entry = std::ranges::find(entries, collateral,
-                                         &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
+    const auto entry =
+        std::ranges::find(entries, collateral, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
     return entry == entries.end() ? "" : entry->strAlias;
 }
