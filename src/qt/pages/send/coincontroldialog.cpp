@@ -1,5 +1,6 @@
 #include "qt/pages/send/coincontroldialog.h"
 
+#include "masternode/config.h"
 #include "mixwell/client.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
@@ -11,7 +12,6 @@
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
 #include "qt/widgets/buttons.h"
-#include "wallet/servicehooks.h"
 #include "wallet/types.h"
 
 #include <QBoxLayout>
@@ -21,6 +21,8 @@
 #include <QRadioButton>
 #include <QScreen>
 #include <QSettings>
+
+#include <algorithm>
 
 using namespace GUIUtil;
 using Tree = CoinControlTreeWidget;
@@ -227,12 +229,14 @@ void CoinControlDialog::setFrozen(CoinRow& row, bool frozen)
 
 bool CoinControlDialog::mayUnfreeze(const COutPoint& coin)
 {
-    const std::string masternode = GetMasternodeAlias(coin);
-    return masternode.empty() ||
+    const auto& masternodes = masternodeConfig.entryList();
+    const auto served = std::ranges::find(
+        masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
+    return served == masternodes.end() ||
            askQuestion(this, QMessageBox::Warning, windowTitle(),
                        tr("This coin is the collateral of your masternode %1, which ends for good "
                           "when a payment spends it. Unfreeze it?")
-                           .arg(QString::fromStdString(masternode)),
+                           .arg(QString::fromStdString(served->strAlias)),
                        tr("Yes"), tr("Cancel"));
 }
 
