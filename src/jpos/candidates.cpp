@@ -1,6 +1,6 @@
 #include "jpos/candidates.h"
 
-#include "chain/blockindex.h"
+#include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "jpos/loop.h"
@@ -9,24 +9,36 @@
 #include "validation/payee_feed.h"
 
 #include <algorithm>
+#include <climits>
+#include <map>
+#include <ranges>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace
 {
+// What a block spends counts after so many others. A masternode that spent its collateral on one of
+// two branches would otherwise have different producers selected there, and they would stay apart.
+constexpr int SPENT_BLOCKS = 100;
+
 struct Listed {
     JposCandidate candidate;
     int nProtocolVersion;
 };
 
-// By the text of the collateral key id. Of entries that share one, the greatest outpoint stays.
-std::unordered_map<std::string, Listed> ViewList(size_t& listed)
+// By the text of the collateral key id, which several entries may share. Those come in the order of
+// their outpoints.
+using View = std::unordered_map<std::string, std::vector<Listed>>;
+using Payees = std::map<std::string, CMasternodePayee_IndexValue>;
+
+View ViewList(size_t& listed)
 {
-    std::unordered_map<std::string, Listed> view;
+    View view;
     view.reserve(mnodeman.size());
     mnodeman.ForEachMasternode([&](const CMasternode& mn) {
         ++listed;
-        Listed& entry = view[mn.collateralKeyID.ToString()];
+        Listed& entry = view[mn.collateralKeyID.ToString()].emplace_back();
         entry.candidate.outpoint = mn.vin.prevout;
         entry.candidate.pubKeyCollateralAddress = mn.pubKeyCollateralAddress;
         entry.candidate.pubKeyMasternode = mn.pubKeyMasternode;
@@ -47,13 +59,13 @@ bool IsOfficial(const COutPoint& outpoint)
 }
 
 // Looks at the collateral; false when no pass can take the masternode.
-bool Qualify(Listed& entry, int height, bool paidLately)
+bool Qualify(Listed& entry, int height, int unspentAt, bool paidLately)
 {
     JposCandidate& mn = entry.candidate;
     mn.fOfficial = IsOfficial(mn.outpoint);
     if (!paidLately && !mn.fOfficial) return false;
 
-    const int status = CMasternode::CheckCollateral(mn.outpoint, mn.nLockedTxHeight);
+    const int status = CMasternode::CheckCollateral(mn.outpoint, mn.nLockedTxHeight, unspentAt);
     const bool usable = status == CMasternode::COLLATERAL_OK;
     const unsigned int age = usable ? getCanbeSelectTime({"", "", mn.nLockedTxHeight}, height) : 0;
     mn.fGeneral = usable && paidLately && age > unsigned(g_nMasternodeCanBeSelectedTime);
@@ -69,16 +81,14 @@ bool Qualify(Listed& entry, int height, bool paidLately)
     }
     return qualified;
 }
-}  // namespace
 
-JposCandidates GetFullMasternodeData(const CBlockIndex& last)
+// Those that were paid so few blocks ago, and official ones.
+std::vector<JposCandidate> Collect(View& view, const Payees& payees, const CBlockIndex& last,
+                                   int maxPaidAge)
 {
     const int height = last.nHeight;
-    JposCandidates result;
-    std::unordered_map<std::string, Listed> view = ViewList(result.nListed);
-    const auto payees = GetPayeesAt(last);
-    result.nPayees = payees.size();
-
+    const int unspentAt = std::min(height - SPENT_BLOCKS, chainActive.FindFork(&last)->nHeight);
+    std::vector<JposCandidate> candidates;
     size_t old = 0, notFound = 0;
     for (const auto& [payee, paid] : payees) {
         const auto found = view.find(payee);
@@ -91,20 +101,40 @@ JposCandidates GetFullMasternodeData(const CBlockIndex& last)
             }
             continue;
         }
-        JposCandidate& mn = found->second.candidate;
-        mn.paid = paid;
-        const bool paidLately = height - paid.nHeight < g_nCanSelectMasternodeHeight;
+        std::vector<Listed>& entries = found->second;
+        const bool paidLately = height - paid.nHeight < maxPaidAge;
         if (const char* mark = paidLately ? nullptr : GetLogMark(old++)) {
             LogPrintMessage(
                 "JPOS_Message:%spayee(%s),ip:%s,nHeight:%d is old,blockTime:%lld,nPayeeTimes:%d,"
                 "currHeight:%d\n",
-                mark, payee, mn.addr.ToStringIP(), paid.nHeight, paid.blockTime, paid.nPayeeTimes,
-                height);
+                mark, payee, entries.back().candidate.addr.ToStringIP(), paid.nHeight,
+                paid.blockTime, paid.nPayeeTimes, height);
         }
-        if (Qualify(found->second, height, paidLately)) result.entries.push_back(mn);
+        // The greatest outpoint wins. One that cannot be selected must not stand in the way.
+        for (Listed& entry : std::views::reverse(entries)) {
+            entry.candidate.paid = paid;
+            if (!Qualify(entry, height, unspentAt, paidLately)) continue;
+            candidates.push_back(entry.candidate);
+            break;
+        }
     }
     LogPrintMessage(
         "JPOS_Message:after GetFullMasternodeData,old masternode count:%d,pay not found count:%d\n",
         old, notFound);
+    return candidates;
+}
+}  // namespace
+
+JposCandidates GetFullMasternodeData(const CBlockIndex& last)
+{
+    JposCandidates result;
+    View view = ViewList(result.nListed);
+    const Payees payees = GetPayeesAt(last);
+    result.nPayees = payees.size();
+    result.entries = Collect(view, payees, last, g_nCanSelectMasternodeHeight);
+    // Without producers no block would come, and nobody could be paid again.
+    if (std::ranges::count_if(result.entries, &JposCandidate::fGeneral) < g_nMasternodeMinCount) {
+        result.entries = Collect(view, payees, last, INT_MAX);
+    }
     return result;
 }

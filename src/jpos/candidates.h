@@ -23,7 +23,7 @@ struct JposCandidate {
     CMasternodePayee_IndexValue paid;
     // It is on the network's list of official masternodes.
     bool fOfficial = false;
-    // It was paid lately and its collateral is old enough, as a general pass demands.
+    // Its payment and its collateral have the ages that a general pass demands.
     bool fGeneral = false;
 
     // For the log.

@@ -1,6 +1,8 @@
 // Masternodes that produce blocks in turn, and the time slots in which they do.
 #pragma once
 
+#include "primitives/transaction.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -15,6 +17,7 @@ struct JposProducer {
     std::string strAddress;
     // Height of the block that holds the collateral; -1 when unknown.
     int nLockedTxHeight = -1;
+    COutPoint collateral;
 
     CKeyID GetKeyID() const;
     bool operator==(const JposProducer&) const = default;

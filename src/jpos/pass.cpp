@@ -149,7 +149,7 @@ void Pass::LogNewLoop(const std::array<int, JPOS_TIERS>& sizes,
 void Pass::Seat(const JposCandidate& mn, const std::string& location)
 {
     JposProducer producer{mn.pubKeyMasternode.GetID().ToString(), mn.addr.ToStringIP(),
-                          mn.nLockedTxHeight};
+                          mn.nLockedTxHeight, mn.outpoint};
     LogPrintMessage(
         "JPOS_Message:%s masterNodeIP[%d]:%s(jpos_select),keyid:%s,pingTime:%lld,sigTime:%lld,%s"
         "currHeight:%d,nPayeeBlockTime:%d,nPayeeTimes:%d,lastHeight:%d\n",

@@ -16,9 +16,7 @@ void WatchTip(const CChainParams& params, CConnman& connman)
 {
     for (;; MilliSleep(nJposSleeptime)) {
         WaitForNetwork(params, connman, nJposSleeptime);
-        // As soon as the loop is due, not when a caller first needs it: the masternode list
-        // changes.
-        GetCurrentLoop();
+        GetCurrentLoop();  // now, so that the next block need not wait for it
         if (TakeReview()) {
             CValidationState state;
             ActivateBestChain(state, params);

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <utility>
 
 JposTurns jposTurns;
 
@@ -22,7 +23,9 @@ constexpr size_t KEPT_LOOPS = 3000;
 // To work out who was paid so far below the tip takes long. No branch wins there by its turns.
 constexpr int MAX_DEPTH = 100;
 
-constexpr int64_t LIST_SECONDS = 60;
+// A change of the masternode list counts after so long. Each makes the loops that are needed be
+// selected anew, and any number of masternodes could cause some.
+constexpr int64_t LIST_SECONDS = 5;
 
 // How often the wait for a block on this one had run out by then.
 int CountTimeouts(const CBlockIndex& block, int64_t until)
@@ -83,21 +86,31 @@ bool JposTurns::HasMasternodeData()
     return IsFullySynced() && mnodeman.size() > 0 && !IsInGracePeriod();
 }
 
-bool JposTurns::IsListed(const CKeyID& key)
+// All nodes soon have the same list, but each change reaches them at different times. So nothing
+// that was worked out from an earlier one may last.
+void JposTurns::FollowList()
 {
     const int64_t now = GetTime();
-    if (std::abs(now - listTime) >= LIST_SECONDS) {
-        listTime = now;
-        listedKeys.clear();
-        mnodeman.ForEachMasternode(
-            [this](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
-    }
+    if (std::abs(now - listTime) < LIST_SECONDS) return;
+    const int64_t changes = mnodeman.CountChanges();
+    if (std::exchange(listChanges, changes) == changes) return;
+    listTime = now;
+    loops.clear();
+    listedKeys.clear();
+    mnodeman.ForEachMasternode(
+        [this](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
+}
+
+bool JposTurns::IsListed(const CKeyID& key)
+{
+    FollowList();
     return listedKeys.contains(key);
 }
 
 JposLoop JposTurns::GetLoop(const CBlockIndex& prev, int64_t time)
 {
     if (prev.nHeight + 1 < g_nStartJPOSHeight || !HasMasternodeData()) return {};
+    FollowList();
     const LoopOccasion occasion = FindOccasion(prev, time);
     if (const auto known = loops.find(occasion); known != loops.end()) return known->second;
     if (loops.size() >= KEPT_LOOPS) {
@@ -107,8 +120,25 @@ JposLoop JposTurns::GetLoop(const CBlockIndex& prev, int64_t time)
     return loops[occasion] = SelectLoop(occasion);
 }
 
+// Its signer may have the slot by the list of others, who lack what this node has heard.
+void JposTurns::TellWhoseTurnItWas(const CBlockIndex& prev, int64_t time) const
+{
+    const auto loop = loops.find(FindOccasion(prev, time));
+    if (loop == loops.end() || loop->second.producers.empty()) return;
+    const int seat = loop->second.SeatOf(loop->second.SlotAt(time));
+    if (seat >= 0) mnodeman.TellAgain(loop->second.producers[seat].collateral);
+}
+
 const char* JposTurns::FindFault(const CKeyID& signer, const CBlockHeader& header,
                                  const CBlockIndex& prev)
+{
+    const char* fault = Judge(signer, header, prev);
+    if (fault) TellWhoseTurnItWas(prev, header.nTime);
+    return fault;
+}
+
+const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
+                             const CBlockIndex& prev)
 {
     // Beside the tip anybody could have any number of loops selected.
     if (&prev != chainActive.Tip()) {
@@ -129,7 +159,7 @@ void JposTurns::Clear()
 {
     loops.clear();
     firstSelectionTime = 0;
-    listedKeys.clear();
+    listChanges = -1;
     listTime = 0;
 }
 

@@ -12,8 +12,8 @@ class CBlockHeader;
 class CBlockIndex;
 class CKeyID;
 
-// On all branches. Loops that were worked out are kept, so that the masternode list counts as it
-// was then. Guarded by cs_main.
+// On all branches. Loops that were worked out are kept until the masternode list changes. Guarded
+// by cs_main.
 class JposTurns
 {
 public:
@@ -29,12 +29,15 @@ public:
 private:
     bool HasMasternodeData();
     bool IsInGracePeriod();
+    void FollowList();
+    const char* Judge(const CKeyID& signer, const CBlockHeader& header, const CBlockIndex& prev);
+    void TellWhoseTurnItWas(const CBlockIndex& prev, int64_t time) const;
 
     std::map<LoopOccasion, JposLoop> loops;
     int64_t firstSelectionTime = 0;
-    // The operating keys of all masternodes, and since when.
-    std::set<CKeyID> listedKeys;
-    int64_t listTime = 0;
+    std::set<CKeyID> listedKeys;  // the operating keys of all masternodes
+    int64_t listChanges = -1;     // of which these and the loops know
+    int64_t listTime = 0;         // when they heard of the last one
 };
 
 extern JposTurns jposTurns;

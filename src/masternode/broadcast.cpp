@@ -5,9 +5,11 @@
 #include "connections/connman.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
+#include "consensus/checkpoints.h"
 #include "keys/address.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
+#include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/signing.h"
 #include "masternode/sync.h"
@@ -242,6 +244,12 @@ bool CMasternodeBroadcast::SimpleCheck(int& nDos)
     return false;
 }
 
+bool CMasternodeBroadcast::IsNewerThan(const CMasternodeBroadcast& other) const
+{
+    if (sigTime != other.sigTime) return sigTime > other.sigTime;
+    return GetSignedText() > other.GetSignedText();
+}
+
 bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman) const
 {
     nDos = 0;
@@ -255,10 +263,6 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
         return false;
     }
     pmn->Check();
-    if (pmn->IsPoSeBanned()) {
-        LogPrintMessage("CMasternodeBroadcast::Update -- Banned by PoSe, masternode=%s\n", name);
-        return false;
-    }
     // That this key owns the collateral was proved when the entry was made.
     if (pmn->pubKeyCollateralAddress != pubKeyCollateralAddress) {
         LogPrintMessage(
@@ -271,7 +275,7 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
                         name);
         return false;
     }
-    if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS)) return true;
+    if (!fRecoveryReply && mnodeman.MustWait(*pmn, *this)) return true;
 
     LogPrintMessage("CMasternodeBroadcast::Update -- Got UPDATED Masternode entry: addr=%s\n",
                     addr.ToString());
@@ -298,7 +302,8 @@ bool CMasternodeBroadcast::CheckOutpoint(int& nDos)
 
     LOCK(cs_main);
     int nHeight;
-    if (const CollateralStatus status = CheckCollateral(vin.prevout, nHeight);
+    const int nUnspentAt = chainActive.Height() - MAX_BRANCH_DEPTH;
+    if (const CollateralStatus status = CheckCollateral(vin.prevout, nHeight, nUnspentAt);
         status != COLLATERAL_OK) {
         LogPrintCategory("masternode", "CMasternodeBroadcast::CheckOutpoint -- %s, masternode=%s\n",
                          DescribeUnusable(status), name);
@@ -316,18 +321,10 @@ bool CMasternodeBroadcast::CheckOutpoint(int& nDos)
     LogPrintCategory("masternode",
                      "CMasternodeBroadcast::CheckOutpoint -- Masternode UTXO verified\n");
 
-    if (!IsInputAssociatedWithPubkey()) {
+    if (!IsInputAssociatedWithPubkey(nUnspentAt)) {
         LogPrintMessage(
             "CMasternodeMan::CheckOutpoint -- Got mismatched pubKeyCollateralAddress and vin\n");
         nDos = 33;
-        return false;
-    }
-    if (confirmation->GetBlockTime() > sigTime) {
-        LogPrintMessage(
-            "CMasternodeBroadcast::CheckOutpoint -- Bad sigTime %d (%d conf block is at "
-            "%d) for Masternode %s %s\n",
-            sigTime, GetRequiredConfirmations(nHeight), confirmation->GetBlockTime(), name,
-            addr.ToString());
         return false;
     }
     return true;
@@ -348,9 +345,7 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
         const CBlockIndex* confirmation = GetConfirmationBlock(nHeight);
         if (!confirmation) return DescribeUnconfirmed(GetRequiredConfirmations(nHeight));
         collateralConfBlockHash = confirmation->GetBlockHash();
-        const int64_t nAhead = SecondsBetween(sigTime, confirmation->GetBlockTime());
-        return nAhead > 0 ? wait("The collateral's block is dated ahead of this clock", nAhead)
-                          : "";
+        return "";
     }
 
     if (vchSig == pmn->vchSig) return "";  // listed already
@@ -361,9 +356,9 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
             Params().GetConsensus().nPowBlockSpacing / ConvertBlockConfirmationsByHeight(nHeight);
         return wait("The masternode is banned", (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
     }
-    const int64_t nAge = SecondsBetween(pmn->sigTime, GetAdjustedTime());
-    if (nAge < MN_MIN_BROADCAST_SECONDS) {
-        return wait("The masternode was started just now", MN_MIN_BROADCAST_SECONDS - nAge);
+    if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS)) {
+        return wait("The masternode was started just now",
+                    MN_MIN_BROADCAST_SECONDS - SecondsBetween(pmn->sigTime, GetAdjustedTime()));
     }
     return sigTime > pmn->sigTime ? "" : "The masternode has been started anew since";
 }

@@ -53,6 +53,9 @@ public:
     // What needs neither list nor coins. Makes the state EXPIRED when the ping's block is unknown.
     // The caller holds cs_main.
     bool SimpleCheck(int& nDos);
+    // Whether this one replaces another of the same masternode. All nodes must keep the same one,
+    // in whatever order they come.
+    bool IsNewerThan(const CMasternodeBroadcast& other) const;
     // For a listed masternode. Also true when the entry is too young to be replaced. The caller
     // holds cs_main and the list's lock.
     bool Update(CMasternode* pmn, int& nDos, CConnman& connman) const;

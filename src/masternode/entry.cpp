@@ -3,7 +3,9 @@
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "connections/local.h"
+#include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
+#include "consensus/heights.h"
 #include "consensus/sporkhooks.h"
 #include "crypto/hash.h"
 #include "masternode/broadcast.h"
@@ -13,6 +15,7 @@
 #include "net/timedata.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "util/log.h"
@@ -21,16 +24,34 @@
 #include "validation/globals.h"
 
 #include <iterator>
+#include <optional>
 
 namespace
 {
-// The coins that hold an unspent output of plain coins, or null. Under cs_main.
-const CCoins* FindPlainCoin(const COutPoint& outpoint)
+struct Coin {
+    CTxOut out;
+    int nHeight;
+    int nTxVersion;
+};
+
+// An output of plain coins that no block up to a height spends. Under cs_main.
+std::optional<Coin> FindPlainCoin(const COutPoint& outpoint, int nUnspentAt)
 {
     const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
-    if (!coins || !coins->IsAvailable(outpoint.n)) return nullptr;
-    const auto payloadClass = GetPayloadClass(coins->vout[outpoint.n]);
-    return !payloadClass || *payloadClass == PAYLOAD_COIN_REMARK ? coins : nullptr;
+    if (coins && coins->IsAvailable(outpoint.n)) {
+        const CTxOut& out = coins->vout[outpoint.n];
+        if (!HoldsPlainCoins(out)) return std::nullopt;
+        return Coin{out, coins->nHeight, coins->nVersion};
+    }
+    CSpentCollateral_IndexValue spent;
+    if (nUnspentAt >= chainActive.Height() ||
+        !pblocktree->Read_SpentCollateral_Index(outpoint, spent) ||
+        spent.nSpentHeight <= nUnspentAt) {
+        return std::nullopt;
+    }
+    return Coin{{MN_COLLATERAL_AMOUNT, spent.script, spent.nUnlockedHeight},
+                spent.nHeight,
+                spent.nTxVersion};
 }
 }  // namespace
 
@@ -100,27 +121,28 @@ CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outp
     return CheckCollateral(outpoint, nHeight);
 }
 
-CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outpoint, int& nHeight)
+CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outpoint, int& nHeight,
+                                                           int nUnspentAt)
 {
     LOCK(cs_main);
-    const CCoins* coins = FindPlainCoin(outpoint);
-    if (!coins) return COLLATERAL_UTXO_MISSING;
-    const CTxOut& out = coins->vout[outpoint.n];
-    if (out.nValue != MN_COLLATERAL_AMOUNT) return COLLATERAL_WRONG_AMOUNT;
-    if (GetLockedMonthByHeight(coins->nHeight, out, coins->nVersion) < MN_COLLATERAL_MIN_MONTHS) {
+    const auto coin = FindPlainCoin(outpoint, nUnspentAt);
+    if (!coin) return COLLATERAL_UTXO_MISSING;
+    if (coin->out.nValue != MN_COLLATERAL_AMOUNT) return COLLATERAL_WRONG_AMOUNT;
+    if (GetLockedMonthByHeight(coin->nHeight, coin->out, coin->nTxVersion) <
+        MN_COLLATERAL_MIN_MONTHS) {
         return COLLATERAL_LOCK_TOO_SHORT;
     }
-    nHeight = coins->nHeight;
+    nHeight = coin->nHeight;
     return COLLATERAL_OK;
 }
 
-bool CMasternode::IsInputAssociatedWithPubkey() const
+bool CMasternode::IsInputAssociatedWithPubkey(int nUnspentAt) const
 {
     LOCK(cs_main);
     // No other output will do: one transaction may hold the collaterals of several owners.
-    return CheckCollateral(vin.prevout) == COLLATERAL_OK &&
-           FindPlainCoin(vin.prevout)->vout[vin.prevout.n].scriptPubKey ==
-               GetScriptForDestination(pubKeyCollateralAddress.GetID());
+    const auto coin = FindPlainCoin(vin.prevout, nUnspentAt);
+    return coin &&
+           coin->out.scriptPubKey == GetScriptForDestination(pubKeyCollateralAddress.GetID());
 }
 
 void CMasternode::Check(bool fForce)
@@ -132,9 +154,10 @@ void CMasternode::Check(bool fForce)
     LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state\n",
                      vin.prevout.ToStringShort(), GetStateString());
 
-    if (IsOutpointSpent()) return;
     if (!fTestEntry && CheckCollateral(vin.prevout) != COLLATERAL_OK) {
+        if (IsOutpointSpent()) return;
         nState = MASTERNODE_OUTPOINT_SPENT;
+        FlagGovernanceItemsAsDirty();
         LogPrintCategory("masternode",
                          "CMasternode::Check -- Failed to find Masternode UTXO, masternode=%s\n",
                          vin.prevout.ToStringShort());
@@ -192,7 +215,8 @@ int CMasternode::JudgeState() const
         return nState;
     }
     // While this node was away, silence proves nothing.
-    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS) && (fOurs || !mnodeman.HasMissedPings())) {
+    if (!IsPingedWithin(MN_NEW_START_REQUIRED_SECONDS) && HasMissedBlocks() &&
+        (fOurs || !mnodeman.HasMissedPings())) {
         return MASTERNODE_NEW_START_REQUIRED;
     }
 
@@ -210,6 +234,17 @@ int CMasternode::JudgeState() const
     return nAliveState;
 }
 
+// Whether the produced chain went on for as long since its last ping. When all masternodes were
+// off, no block will come before some of them are back, and their owners may be asleep.
+bool CMasternode::HasMissedBlocks() const
+{
+    const CBlockIndex* block = LookupBlockIndex(lastPing.blockHash);
+    const int nHeight = chainActive.Height();
+    return !block || nHeight < g_nStartJPOSHeight ||
+           (nHeight - block->nHeight) * Params().GetConsensus().nJposBlockSpacing >=
+               MN_NEW_START_REQUIRED_SECONDS;
+}
+
 bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman)
 {
     if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
@@ -219,9 +254,11 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
     vchSig = mnb.vchSig;
     nProtocolVersion = mnb.nProtocolVersion;
     addr = mnb.addr;
-    nPoSeScore = 0;
-    nPoSeBanUntilHeight = 0;
-    verifiers.clear();
+    if (!IsPoSeBanned()) {
+        nPoSeScore = 0;
+        nPoSeBanUntilHeight = 0;
+        verifiers.clear();
+    }
     nLastCheckTime = 0;
 
     // A ping of the old key says nothing about the new one.

@@ -12,6 +12,7 @@
 #include "primitives/transaction.h"
 #include "util/arith_uint256.h"
 
+#include <climits>
 #include <cstdint>
 #include <map>
 #include <set>
@@ -67,7 +68,7 @@ public:
         MASTERNODE_PRE_ENABLED,
         MASTERNODE_ENABLED,
         MASTERNODE_EXPIRED,
-        MASTERNODE_OUTPOINT_SPENT,  // final
+        MASTERNODE_OUTPOINT_SPENT,
         MASTERNODE_UPDATE_REQUIRED,
         MASTERNODE_WATCHDOG_EXPIRED,
         MASTERNODE_NEW_START_REQUIRED,
@@ -106,10 +107,12 @@ public:
     // --- The collateral; these take cs_main ---
 
     static CollateralStatus CheckCollateral(const COutPoint& outpoint);
-    // Gives the height of its block when it is usable.
-    static CollateralStatus CheckCollateral(const COutPoint& outpoint, int& nHeight);
-    // Whether the collateral output itself is usable and pays the collateral key.
-    bool IsInputAssociatedWithPubkey() const;
+    // Gives the height of its block when it is usable. What only blocks above nUnspentAt spend
+    // counts as unspent.
+    static CollateralStatus CheckCollateral(const COutPoint& outpoint, int& nHeight,
+                                            int nUnspentAt = INT_MAX);
+    // Whether the collateral output itself pays the collateral key.
+    bool IsInputAssociatedWithPubkey(int nUnspentAt) const;
 
     // --- The state ---
 
@@ -180,6 +183,7 @@ private:
     void FinishReading();
     bool StaysBanned();
     int JudgeState() const;
+    bool HasMissedBlocks() const;
     void DecreasePoSeScore();
 
     std::set<COutPoint> verifiers;  // the masternodes that confirmed the score

@@ -25,8 +25,8 @@ constexpr int UBEG_UPDATE_SECONDS = 3 * 60 * 60;
 constexpr int ENTRY_UPDATE_SECONDS = 60;
 // After so many requests for single entries all of them are forgotten.
 constexpr uint64_t MAX_ENTRY_REQUESTS = 50000;
-// So long one of two broadcasts of one second stays before the other may replace it.
-constexpr int RIVAL_SECONDS = 60;
+// So long a broadcast stays before another may replace it.
+constexpr int LEAST_STAY_SECONDS = 30;
 // A masternode's address counts as this old in the address manager.
 constexpr int ADDRESS_PENALTY_SECONDS = 2 * 60 * 60;
 
@@ -53,6 +53,19 @@ Item ReadItem(InvType type, CNode* pfrom, CDataStream& vRecv)
     vRecv >> item;
     itemRequests.Finish(pfrom->id, CInv(type, item.GetHash()));
     return item;
+}
+
+// Unasked: a peer that has another broadcast of the same second takes no interest in the hash.
+void Send(CNode* to, const CMasternodeBroadcast& mnb, CConnman& connman)
+{
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNANNOUNCE, mnb);
+}
+
+void SendToAll(const CMasternodeBroadcast& mnb, CConnman& connman)
+{
+    connman.ForEachNode([&](CNode* node) {
+        if (CConnman::NodeFullyConnected(node)) Send(node, mnb, connman);
+    });
 }
 
 void LogStep(const CMasternodeBroadcast& mnb, const char* before, const char* after)
@@ -177,7 +190,9 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptBroadcast(CNode* pfrom, CMaster
         return Acceptance::REFUSED;
     }
     CMasternode* pmn = Find(mnb.vin.prevout);
-    return pmn ? AcceptUpdate(*pmn, mnb, nDos, connman) : AcceptNewEntry(mnb, nDos, connman);
+    if (!pmn) return AcceptNewEntry(mnb, nDos, connman);
+    if (pfrom && pmn->sigTime > mnb.sigTime) Send(pfrom, CMasternodeBroadcast(*pmn), connman);
+    return AcceptUpdate(*pmn, mnb, nDos, connman);
 }
 
 void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
@@ -214,26 +229,72 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternode
         !mnb.SimpleCheck(nDos)) {
         return Acceptance::REFUSED;
     }
-    const auto send = [&](CNode* to, const CMasternodeBroadcast& winner) {
-        connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNANNOUNCE, winner);
-    };
-    if (mnb.GetSignedText() < seen.mnb.GetSignedText()) {
-        if (pfrom) send(pfrom, seen.mnb);
+    if (!mnb.IsNewerThan(seen.mnb)) {
+        if (pfrom) Send(pfrom, seen.mnb, connman);
         return Acceptance::REFUSED;
     }
-    // An owner can sign any number of them.
-    if (SecondsBetween(seen.nRivalTime, GetTime()) < RIVAL_SECONDS) return Acceptance::REFUSED;
-    seen.nRivalTime = GetTime();
-    seen.mnb = mnb;
-    fEntriesChanged = true;
+    if (MustWait(*pmn, mnb)) return Acceptance::ACCEPTED;
+    seen = {GetTime(), mnb};
+    ++nChanges;
     pmn->lastPing = CMasternodePing();
     mnb.fRecoveryReply = true;  // the date is the same
     pmn->UpdateFromNewBroadcast(mnb, connman);
     pmn->Check();
-    connman.ForEachNode([&](CNode* node) {
-        if (node != pfrom && CConnman::NodeFullyConnected(node)) send(node, seen.mnb);
-    });
+    SendToAll(seen.mnb, connman);
     return pmn->IsOurs() ? Acceptance::ACCEPTED_OURS : Acceptance::ACCEPTED;
+}
+
+// An owner can sign any number of broadcasts, and each costs every node.
+bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb)
+{
+    if (!IsFresh(mn)) return false;
+    CMasternodeBroadcast& waiting =
+        waitingBroadcasts.try_emplace(mn.vin.prevout, mnb).first->second;
+    if (mnb.IsNewerThan(waiting)) waiting = mnb;
+    return true;
+}
+
+// Whether it has been listed with its present broadcast for a moment only.
+bool CMasternodeMan::IsFresh(const CMasternode& mn) const
+{
+    const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
+    if (seen == mapSeenBroadcasts.end()) return false;
+    const int64_t nAge = SecondsBetween(seen->second.nTime, GetTime());
+    return nAge >= 0 && nAge < LEAST_STAY_SECONDS;
+}
+
+void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
+{
+    std::vector<CMasternodeBroadcast> due;
+    {
+        LOCK(cs);
+        std::erase_if(waitingBroadcasts, [&](const auto& waiting) {
+            const CMasternode* pmn = FindEntry(waiting.first);
+            if (pmn && IsFresh(*pmn)) return false;
+            due.push_back(waiting.second);
+            return true;
+        });
+    }
+    int nDos;
+    for (const CMasternodeBroadcast& mnb : due) {
+        CheckMnbAndUpdateMasternodeList(nullptr, mnb, nDos, connman);
+    }
+    if (!due.empty()) NotifyMasternodeUpdates(connman);
+}
+
+void CMasternodeMan::TellAgain(const COutPoint& outpoint)
+{
+    LOCK(cs);
+    entriesToTell.insert(outpoint);
+}
+
+void CMasternodeMan::TellOfEntries(CConnman& connman)
+{
+    LOCK(cs);
+    for (const COutPoint& outpoint : std::exchange(entriesToTell, {})) {
+        const CMasternode* pmn = FindEntry(outpoint);
+        if (pmn) SendToAll(CMasternodeBroadcast(*pmn), connman);
+    }
 }
 
 CMasternodeMan::Acceptance CMasternodeMan::AcceptUpdate(CMasternode& mn,

@@ -31,7 +31,7 @@ bool CMasternodeMan::Add(const CMasternode& mn)
     if (!fNew) return false;
     entry->second.collateralKeyID = mn.pubKeyCollateralAddress.GetID();
     scoreOrders.clear();
-    fEntriesChanged = true;
+    ++nChanges;
     LogPrintCategory("masternode",
                      "CMasternodeMan::Add -- Adding new Masternode: addr=%s, %i now\n",
                      mn.addr.ToString(), size());
@@ -40,7 +40,9 @@ bool CMasternodeMan::Add(const CMasternode& mn)
 
 bool CMasternodeMan::Has(const COutPoint& outpoint) const
 {
-    return FindEntry(outpoint) != nullptr;
+    LOCK(cs);
+    const CMasternode* pmn = FindEntry(outpoint);
+    return pmn && !pmn->IsOutpointSpent();
 }
 
 const CMasternode* CMasternodeMan::FindEntry(const COutPoint& outpoint) const
@@ -79,7 +81,9 @@ bool CMasternodeMan::GetMasternodeInfo(const CScript& payee, masternode_info_t& 
     if (!keyID) return false;
     LOCK(cs);
     for (const auto& [outpoint, mn] : mapMasternodeEntries) {
-        if (mn.collateralKeyID != *keyID || mn.GetPayee() != payee) continue;
+        if (mn.collateralKeyID != *keyID || mn.IsOutpointSpent() || mn.GetPayee() != payee) {
+            continue;
+        }
         infoRet = mn.GetInfo();
         return true;
     }
@@ -115,6 +119,12 @@ int CMasternodeMan::size() const
 {
     LOCK(cs);
     return static_cast<int>(mapMasternodeEntries.size());
+}
+
+int64_t CMasternodeMan::CountChanges() const
+{
+    LOCK(cs);
+    return nChanges;
 }
 
 int CMasternodeMan::ResolveProtocol(int nProtocolVersion)
@@ -199,7 +209,7 @@ bool CMasternodeMan::RememberIfApplied(const CMasternodeBroadcast& mnb, const CM
     if (hash != mn.GetBroadcastHash()) return false;
     if (hash != hashOld) {
         mapSeenBroadcasts.erase(hashOld);
-        fEntriesChanged = true;
+        ++nChanges;
     }
     RememberBroadcast(mnb);
     return true;
@@ -214,6 +224,8 @@ void CMasternodeMan::Clear()
     mPeersWeAskedForList.clear();
     mEntriesWeAskedFor.clear();
     mapSeenBroadcasts.clear();
+    waitingBroadcasts.clear();
+    entriesToTell.clear();
     mapSeenPings.clear();
     nUbqCount = 0;
     nLastWatchdogVoteTime = 0;

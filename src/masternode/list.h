@@ -43,6 +43,8 @@ public:
 
     // Without any check; false when the outpoint is listed.
     bool Add(const CMasternode& mn);
+    // False as well once its collateral is spent. Such an entry stays for a while, since another
+    // branch may win, but has no rank, vote or payment.
     bool Has(const COutPoint& outpoint) const;
     // Valid while the caller holds cs. Leave the collateral, its key and its block as they are.
     CMasternode* Find(const COutPoint& outpoint);
@@ -58,6 +60,8 @@ public:
     void ForEachMasternode(const std::function<void(const CMasternode&)>& visit) const;
 
     int size() const;
+    // Grows whenever one comes or has a new broadcast.
+    int64_t CountChanges() const;
     // Those of at least a protocol version; -1 is the least that is paid.
     int CountMasternodes(int nProtocolVersion = -1) const;
     int CountEnabled(int nProtocolVersion = -1) const;
@@ -153,6 +157,14 @@ public:
     // accepted before. No lock.
     bool CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBroadcast mnb, int& nDos,
                                          CConnman& connman);
+    // Whether the entry's present broadcast came a moment ago. Then this checked one is kept until
+    // it may follow, unless a newer one is waiting. The caller holds cs.
+    bool MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb);
+    // Those whose time has come: to be called each second. No lock.
+    void AcceptWaitingBroadcasts(CConnman& connman);
+    // Sends an entry's broadcast to all peers within a minute. They may have another one, or none,
+    // if it came to them at an unlucky moment or its owner wants it so.
+    void TellAgain(const COutPoint& outpoint);
     // Asks a peer for its whole list.
     void UbegUpdate(CNode* pnode, CConnman& connman);
     // Asks a peer for one entry, unless it was asked lately. Without a peer it does nothing.
@@ -204,8 +216,7 @@ private:
         int64_t nTime = 0;
         CMasternodeBroadcast mnb;
         // Not stored.
-        bool fDoubted = false;   // a peer passed on what the entry's key did not sign
-        int64_t nRivalTime = 0;  // when it replaced another one of the same second
+        bool fDoubted = false;  // a peer passed on what the entry's key did not sign
         SERIALIZATION_OP { READ_WRITE(self.nTime, self.mnb); }
     };
     struct RecoveryRequest {
@@ -245,6 +256,8 @@ private:
                       CConnman& connman);
     Acceptance AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb, SeenBroadcast& seen,
                            CConnman& connman);
+    bool IsFresh(const CMasternode& mn) const;
+    void TellOfEntries(CConnman& connman);
     Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
                             CConnman& connman);
     Acceptance AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos, CConnman& connman);
@@ -295,7 +308,8 @@ private:
     std::map<uint256, std::vector<CMasternodeBroadcast>> mMnbRecoveryGoodReplies;
     std::map<CService, std::set<uint256>> listMnbRequestConnections;
 
-    bool fEntriesChanged = false;  // one was added, or has a new key
+    int64_t nChanges = 0;
+    int64_t nChangesTold = 0;  // of which governance knows
     bool fEntriesRemoved = false;
     bool fLastPaidScanned = false;  // the long scan has run once
     std::vector<uint256> vecDirtyGovernanceHashes;
@@ -306,6 +320,8 @@ private:
 
     // Only what passed its checks: none of these hashes covers a signature.
     std::map<uint256, SeenBroadcast> mapSeenBroadcasts;
+    std::map<COutPoint, CMasternodeBroadcast> waitingBroadcasts;
+    std::set<COutPoint> entriesToTell;
     std::map<uint256, CMasternodePing> mapSeenPings;
     std::map<uint256, CMasternodeVerification> mapSeenVerifications;
 };

@@ -18,6 +18,11 @@ namespace
 {
 // Votes for the coming blocks, verifications and transaction locks each use a handful of heights.
 constexpr size_t KEPT_SCORE_ORDERS = 48;
+
+bool HasRank(const CMasternode& mn, int nMinProtocol)
+{
+    return mn.nProtocolVersion >= nMinProtocol && !mn.IsOutpointSpent();
+}
 }  // namespace
 
 const CMasternodeMan::ScoreOrder& CMasternodeMan::GetScoreOrder(const uint256& blockHash) const
@@ -67,7 +72,7 @@ std::vector<const CMasternode*> CMasternodeMan::GetRanked(int nBlockHeight, int 
     if (!order) return ranked;
     nMinProtocol = ResolveProtocol(nMinProtocol);
     for (const CMasternode* pmn : order->entries) {
-        if (pmn->nProtocolVersion >= nMinProtocol) ranked.push_back(pmn);
+        if (HasRank(*pmn, nMinProtocol)) ranked.push_back(pmn);
     }
     return ranked;
 }
@@ -80,13 +85,12 @@ bool CMasternodeMan::GetMasternodeRank(const COutPoint& outpoint, int& nRankRet,
     nMinProtocol = ResolveProtocol(nMinProtocol);
     // Before the order, so that an invented outpoint costs no ranking.
     const CMasternode* wanted = FindEntry(outpoint);
-    if (!wanted || wanted->nProtocolVersion < nMinProtocol) return false;
+    if (!wanted || !HasRank(*wanted, nMinProtocol)) return false;
     const ScoreOrder* order = GetScoreOrderAt("GetMasternodeRank", nBlockHeight);
     if (!order) return false;
-    nRankRet = 1 + std::count_if(order->entries.begin(), std::ranges::find(order->entries, wanted),
-                                 [&](const CMasternode* pmn) {
-                                     return pmn->nProtocolVersion >= nMinProtocol;
-                                 });
+    nRankRet =
+        1 + std::count_if(order->entries.begin(), std::ranges::find(order->entries, wanted),
+                          [&](const CMasternode* pmn) { return HasRank(*pmn, nMinProtocol); });
     return true;
 }
 

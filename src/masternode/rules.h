@@ -13,7 +13,7 @@ class CTxOut;
 
 // Least distance of two unforced checks of an entry, on the local clock.
 inline constexpr int MN_CHECK_SECONDS = 5;
-// All times below count in network time. A younger broadcast is not replaced.
+// All times below count in network time. So long an owner waits before he starts one again.
 inline constexpr int MN_MIN_BROADCAST_SECONDS = 5 * 60;
 inline constexpr int MN_MIN_PING_SECONDS = 10 * 60;
 inline constexpr int MN_EXPIRATION_SECONDS = 65 * 60;

@@ -7,6 +7,7 @@
 #include "chain/chain.h"
 #include "connections/role.h"
 #include "consensus/chainparams.h"
+#include "consensus/checkpoints.h"
 #include "consensus/subsidy.h"
 #include "masternode/governancehooks.h"
 #include "masternode/local.h"
@@ -151,6 +152,7 @@ void CMasternodeMan::CheckAndRemove(CConnman& connman)
         int nDos;
         CheckMnbAndUpdateMasternodeList(nullptr, mnb, nDos, connman);
     }
+    TellOfEntries(connman);
     ForgetOldRecords();
     if (fRemoved) NotifyMasternodeUpdates(connman);
 }
@@ -159,7 +161,11 @@ void CMasternodeMan::RemoveSpentEntries()
 {
     for (auto entry = mapMasternodeEntries.begin(); entry != mapMasternodeEntries.end();) {
         const CMasternode& mn = entry->second;
-        if (!mn.IsOutpointSpent()) {
+        // Until no other branch can win on which it is unspent.
+        const int nFinal = chainActive.Height() - MAX_BRANCH_DEPTH;
+        int nHeight;
+        if (!mn.IsOutpointSpent() || CMasternode::CheckCollateral(entry->first, nHeight, nFinal) ==
+                                         CMasternode::COLLATERAL_OK) {
             ++entry;
             continue;
         }
@@ -219,7 +225,7 @@ void CMasternodeMan::NotifyMasternodeUpdates(CConnman& connman)
     {
         // In one step, so that a change during the calls is reported the next time.
         LOCK(cs);
-        fChanged = std::exchange(fEntriesChanged, false);
+        fChanged = std::exchange(nChangesTold, nChanges) != nChanges;
         fRemoved = std::exchange(fEntriesRemoved, false);
     }
     if (fChanged) GovernanceMasternodesAdded(connman);

@@ -19,6 +19,7 @@
 void RunMasternodeMaintenance(uint32_t second, CConnman& connman)
 {
     mnodeman.NoteContact(connman.GetNodeCount(CConnman::CONNECTIONS_ALL) > 0);
+    mnodeman.AcceptWaitingBroadcasts(connman);
     mnodeman.Check();
     // The first pass waits a moment for the list to arrive.
     if (second % MN_MIN_PING_SECONDS == 15) activeMasternode.ManageState(connman);

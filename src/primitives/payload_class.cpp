@@ -42,3 +42,9 @@ bool CarriesPayload(const CTxOut& txout)
 {
     return txout.vReserve.size() > sizeof(PAYLOAD_MARKER) && !txout.IsJPOSKovaOnly();
 }
+
+bool HoldsPlainCoins(const CTxOut& txout)
+{
+    const auto code = GetPayloadClass(txout);
+    return !code || *code == PAYLOAD_COIN_REMARK;
+}

@@ -98,3 +98,6 @@ bool BringsCoins(const CTxOut& txout);
 
 // False for an output of plain coins, a block producer's included.
 bool CarriesPayload(const CTxOut& txout);
+
+// An output of plain coins, with or without a remark.
+bool HoldsPlainCoins(const CTxOut& txout);

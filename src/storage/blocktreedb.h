@@ -136,7 +136,7 @@ public:
     bool Read_CandyHeight_TotalAmount_Index(int nHeight, CAmount& nTotal) const;
     bool Read_CandyHeight_TotalAmount_Index(std::vector<int>& heights) const;
 
-    // --- Masternode payees (candyindex.cpp) ---
+    // --- Masternode payees and collaterals (candyindex.cpp) ---
 
     // The key is the text of the payee's key id.
     bool Is_Exists_MasternodePayee_Key(const std::string& payee) const;
@@ -146,6 +146,10 @@ public:
         std::map<std::string, CMasternodePayee_IndexValue>& payees) const;
     // The height from which this node has counted payees.
     bool Read_LocalStartSavePayeeHeight_Index(int& nHeight) const;
+
+    // False for one that was spent before this was recorded.
+    bool Read_SpentCollateral_Index(const COutPoint& outpoint,
+                                    CSpentCollateral_IndexValue& value) const;
 
     // --- What connected blocks wrote (blockundo.cpp) ---
 

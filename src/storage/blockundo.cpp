@@ -279,6 +279,12 @@ CMasternodePayee_IndexValue CBlockIndexBatch::AddMasternodePayee(const std::stri
     return value;
 }
 
+void CBlockIndexBatch::Write_SpentCollateral_Index(const COutPoint& outpoint,
+                                                   const CSpentCollateral_IndexValue& value)
+{
+    WriteNew(Key(SPENT_COLLATERAL, outpoint), value);
+}
+
 void CBlockIndexBatch::Write_LocalStartSavePayeeHeight_Index(int32_t nStartHeight)
 {
     payeeStartHeight = nStartHeight;

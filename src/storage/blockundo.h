@@ -73,6 +73,9 @@ public:
     // Counts one payment and gives the new record.
     CMasternodePayee_IndexValue AddMasternodePayee(const std::string& payee, int32_t nHeight,
                                                    int64_t blockTime);
+    // The output was unspent so far.
+    void Write_SpentCollateral_Index(const COutPoint& outpoint,
+                                     const CSpentCollateral_IndexValue& value);
     // Stays when the block is disconnected.
     void Write_LocalStartSavePayeeHeight_Index(int32_t nHeight);
 

@@ -221,3 +221,9 @@ bool CBlockTreeDB::Read_LocalStartSavePayeeHeight_Index(int& nHeight) const
     if (Exists(key)) LogPrintError("failed to get local start save payee height index value");
     return false;
 }
+
+bool CBlockTreeDB::Read_SpentCollateral_Index(const COutPoint& outpoint,
+                                              CSpentCollateral_IndexValue& value) const
+{
+    return Read(Key(SPENT_COLLATERAL, outpoint), value);
+}

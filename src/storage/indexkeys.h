@@ -51,6 +51,8 @@ inline constexpr char ADDED_AMOUNT[] = "assetid_addedamount";
 // the first one.
 inline constexpr char ADDRESS_APPS[] = "address_appid";
 inline constexpr char ADDRESS_ASSETS[] = "address_assetid";
+// COutPoint to CSpentCollateral_IndexValue.
+inline constexpr char SPENT_COLLATERAL[] = "spentcollateral";
 // The coins of all addresses at the last indexed block: CAddressCoins_IndexValue.
 inline constexpr char ADDRESS_COINS[] = "addresscoins";
 // What takes a block's records back, and the last block that has any.

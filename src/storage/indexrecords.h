@@ -95,6 +95,21 @@ struct CSpentIndexValue {
     }
 };
 
+// A spent output of plain coins that could have been a masternode's collateral.
+struct CSpentCollateral_IndexValue {
+    int32_t nSpentHeight = 0;
+    int32_t nHeight = 0;     // of the block that made it
+    int32_t nTxVersion = 0;  // of its transaction
+    int64_t nUnlockedHeight = 0;
+    CScript script;
+
+    SERIALIZATION_OP
+    {
+        READ_WRITE(self.nSpentHeight, self.nHeight, self.nTxVersion, self.nUnlockedHeight,
+                   self.script);
+    }
+};
+
 struct CAddressUnspentKey {
     uint8_t nAddressType = ADDRESS_NONE;
     uint160 hashAddress;

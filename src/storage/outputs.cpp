@@ -60,7 +60,8 @@ bool FindSpentOutputs(const CTransaction& tx, const CCoinsViewCache& view,
     for (const CTxIn& in : tx.vin) {
         const CCoins* coins = view.AccessCoins(in.prevout.hash);
         if (!coins || !coins->IsAvailable(in.prevout.n)) return false;
-        spent.push_back({&coins->vout[in.prevout.n], coins->nHeight, IsCandyClaim(in, view)});
+        spent.push_back(
+            {&coins->vout[in.prevout.n], coins->nHeight, IsCandyClaim(in, view), coins->nVersion});
     }
     return true;
 }

@@ -29,6 +29,7 @@ struct SpentOutput {
     const CTxOut* out = nullptr;
     int nHeight = 0;           // of the block that made it
     bool fCandyClaim = false;  // the output stays unspent
+    int nTxVersion = 0;        // of the transaction that made it
 };
 
 // One for each input in order, none for a coinbase. False when an output is missing or spent.

@@ -1,6 +1,7 @@
 #include "validation/block_records.h"
 
 #include "chain/blockindex.h"
+#include "consensus/collateral.h"
 #include "crypto/hash.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
@@ -31,6 +32,7 @@ void BlockRecords::AddTransaction(const CTransaction& tx, const std::vector<Spen
 {
     if (fTxIndex) AddPosition(tx);
     if (fAddressIndex || fSpentIndex) AddInputs(tx, spent);
+    AddCollaterals(tx, spent);
     if (fAddressIndex) AddOutputs(tx);
     // No rule looks at what a coinbase carries, so it cannot register anything.
     if (!tx.IsCoinBase()) {
@@ -63,6 +65,21 @@ void BlockRecords::AddInputs(const CTransaction& tx, const std::vector<SpentOutp
             batch.WriteSpentIndex({prevout.hash, prevout.n},
                                   {tx.GetHash(), n, index.nHeight, out.nValue, type, hash});
         }
+    }
+}
+
+// Whose turn it is depends on when a collateral was spent, so every node records that.
+void BlockRecords::AddCollaterals(const CTransaction& tx, const std::vector<SpentOutput>& spent)
+{
+    for (size_t n = 0; n < spent.size(); ++n) {
+        const CTxOut& out = *spent[n].out;
+        if (out.nValue != MN_COLLATERAL_AMOUNT || out.nUnlockedHeight <= 0 ||
+            !HoldsPlainCoins(out)) {
+            continue;
+        }
+        batch.Write_SpentCollateral_Index(tx.vin[n].prevout,
+                                          {index.nHeight, spent[n].nHeight, spent[n].nTxVersion,
+                                           out.nUnlockedHeight, out.scriptPubKey});
     }
 }
 

@@ -40,6 +40,7 @@ public:
 private:
     void AddPosition(const CTransaction& tx);
     void AddInputs(const CTransaction& tx, const std::vector<SpentOutput>& spent);
+    void AddCollaterals(const CTransaction& tx, const std::vector<SpentOutput>& spent);
     void AddOutputs(const CTransaction& tx);
     void AddPayload(const CTransaction& tx, uint32_t n, const std::vector<SpentOutput>& spent);
     void AddAppPayload(const Payload& payload, const std::string& address,

@@ -74,6 +74,35 @@ class HealingTest(framework.NodeTest):
         self.assertEqual(net.controller.getblockhash(common + 1), first)
         net.expect_nobody_charged()
 
+    def test_a_masternode_that_was_started_meanwhile(self):
+        """In the part that loses, so its collateral is confirmed once more, after its start."""
+        net, bridge, near, far = self.split([1, 3, 5, 6], masternodes=7)
+        controller, old = net.controller, net.collaterals[0]
+        txid = controller.sendwithlock(controller.getnewaddress(), 1000, 6)
+        index = next(out["n"] for out in controller.getrawtransaction(txid, 1)["vout"]
+                     if out["value"] == 1000)
+        outpoint = f"{txid}-{index}"
+        net.let_slots_pass([near, far], 450)
+        with open(controller.chaindir / "masternode.conf", "a") as conf:
+            conf.write(f"late {old.service} {old.key} {txid} {index}\n")
+        controller.restart()
+        net.wait_for_sync([controller])
+        self.assertEqual(controller.masternode("start-alias", "late")["result"], "successful")
+        net.let_slots_pass([near, far], 900)
+        self.assertIn(outpoint, controller.masternodelist())
+        self.assertNotIn(outpoint, bridge.masternodelist())
+
+        bridge.addnode(f"127.0.0.1:{controller.port}", "onetry")
+        self.wait_for_one_chain(net)
+
+        def is_listed():
+            net.advance(SLOT)
+            time.sleep(0.1)
+            return all(node.masternodelist().get(outpoint) == "ENABLED" for node in net.nodes)
+
+        wait_until(is_listed, "the new masternode")
+        net.produce(10)
+
 
 if __name__ == "__main__":
     framework.main()

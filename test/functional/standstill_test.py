@@ -76,6 +76,7 @@ class StandstillTest(framework.NodeTest):
         self.assertEqual(self.expect_same_loop(net).timeouts, 1)
 
     def test_everybody_was_away(self):
+        """They come back without their owners."""
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)
         controller = net.controller
         net.produce(2)
@@ -86,7 +87,6 @@ class StandstillTest(framework.NodeTest):
         for node in net.nodes:
             node.start()
         net.wait_for_sync()
-        self.assertIn("failed to start 0", controller.masternode("start-all")["overall"])
         net.wait_for_all(
             lambda node: node.masternode("status")["status"] == "Masternode successfully started",
             "the masternode's start", net.masternodes)

@@ -162,6 +162,16 @@ void TestMasternodes::Spend(const TestMasternode& mn)
     chain.Mine();
 }
 
+CTransaction TestMasternodes::TakeBack(const TestMasternode& mn)
+{
+    // Longer than any lock may be, which therefore locks nothing.
+    SetCollateral(mn, CTxOut(MN_COLLATERAL_AMOUNT, chain.script, 240 * LOCK_BLOCKS));
+    CMutableTransaction tx;
+    tx.vin.emplace_back(mn.outpoint.hash, mn.outpoint.n);
+    tx.vout.emplace_back(COIN, chain.script);
+    return chain.Sign(tx);
+}
+
 void TestMasternodes::RunAs(TestMasternode& mn, CConnman& manager)
 {
     // A masternode proves that it can be reached by connecting to itself.

@@ -62,6 +62,9 @@ public:
     static CTxOut Collateral(const TestMasternode& mn);
     // Takes the collateral out of the coins, and mines a block so that checks notice.
     void Spend(const TestMasternode& mn);
+    // A transaction that takes the collateral back, as if its lock had ended. It spends an output
+    // of the chain's script in the place of the real one.
+    CTransaction TakeBack(const TestMasternode& mn);
     // Makes this node that masternode, started as if from another wallet. It must be listed, and
     // moves to an address on the loopback. Give the TestNode's manager, or without one that below.
     void RunAs(TestMasternode& mn, CConnman& manager);

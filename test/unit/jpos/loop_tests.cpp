@@ -42,8 +42,18 @@ TEST_F(LoopTest, OnlyWhoWasPaidLatelyAndHasAnOldCollateralIsSeated)
         mn.pubKeyCollateralAddress = seventh.pubKeyCollateralAddress;
         mn.collateralKeyID = seventh.collateralKeyID;
     });
+    // But not one that nobody may select.
+    const size_t young = masternodes[9].outpoint < masternodes[10].outpoint ? 10 : 9;
+    const size_t old = 19 - young;
+    const CMasternode other = masternodes[old].Entry();
+    masternodes[young].Edit([&](CMasternode& mn) {
+        mn.pubKeyCollateralAddress = other.pubKeyCollateralAddress;
+        mn.collateralKeyID = other.collateralKeyID;
+    });
+    masternodes.SetCollateral(masternodes[young], masternodes.Collateral(masternodes[young]),
+                              youngest + 1);
     chain.Mine();
-    EXPECT_THAT(Seated(), UnorderedElementsAre(1, 3, 6, kept, 9, 10, 11));
+    EXPECT_THAT(Seated(), UnorderedElementsAre(1, 3, 6, kept, old, 11));
 
     // Official masternodes need neither.
     GetLoopAt(1800);
@@ -71,7 +81,9 @@ TEST_F(LoopTest, TooFewCandidatesLeaveNoLoopAndAnUnfinishedSyncNoJudgement)
 {
     ProduceUpTo(206);
     const CBlock last = Produce(Tip(), GetCurrentLoop());
-    for (size_t i = 2; i < masternodes.size(); ++i) Pay(masternodes[i], 0);
+    std::map<std::string, CMasternodePayee_IndexValue> payees;
+    std::swap(payees, gAllPayeeInfoMap);
+    for (size_t i = 0; i < 2; ++i) Pay(masternodes[i], 206);
     ASSERT_TRUE(chain.Submit(last));
     EXPECT_THAT(Seated(), IsEmpty());
     EXPECT_FALSE(chain.Submit(chain.MakeBlock()));
@@ -126,6 +138,60 @@ TEST_F(LoopTest, ALoopFollowsFromTheChainAndNotFromWhatTheNodeHasSeen)
         ProduceUpTo(height + 1);
     }
     EXPECT_NE(GetCurrentLoop(), rescue);
+}
+
+// Two out of three that come back after a long absence are not enough, and nobody is paid without
+// a block.
+TEST_F(LoopTest, TheLastPaymentMayBeOldWhereTooFewWerePaidLately)
+{
+    for (size_t i = 0; i < masternodes.size(); ++i) Pay(masternodes[i], i < 3 ? 198 : 100);
+    chain.Mine();
+    EXPECT_THAT(Seated(), UnorderedElementsAre(0, 1, 2));
+    Pay(masternodes[2], 100);
+    ForgetLoops();
+    EXPECT_THAT(Seated(), SizeIs(9));
+}
+
+// Else its owner could take it back on one of two branches, and they would never agree again.
+TEST_F(LoopTest, ASpentCollateralCountsForAnother100Blocks)
+{
+    ProduceUpTo(206);
+    const CBlockIndex* const fork = Tip();
+    const JposLoop before = GetCurrentLoop();
+    const CBlock rival = Produce(fork, before);
+    ASSERT_TRUE(chain.Submit(rival));
+    const JposLoop loop = GetCurrentLoop();
+    const TestMasternode& mn = masternodes[Seated()[0]];
+
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive.Tip()));
+    const CTransaction spend = masternodes.TakeBack(mn);
+    const CKey& signer =
+        masternodes[NumberOf(before.producers[before.SeatOf(before.SlotAt(fork->nTime + SLOT))])]
+            .key;
+    ASSERT_TRUE(chain.Submit(ProduceBy(signer, fork, SLOT, {spend}))) << chain.RejectReason();
+    ASSERT_EQ(CMasternode::CheckCollateral(mn.outpoint), CMasternode::COLLATERAL_UTXO_MISSING);
+    EXPECT_EQ(GetCurrentLoop(), loop);
+
+    const auto isCandidate = [&](int height) {
+        LOCK(cs_main);
+        const auto entries = GetFullMasternodeData(*chainActive[height]).entries;
+        return std::ranges::count(entries, mn.outpoint, &JposCandidate::outpoint) != 0;
+    };
+    ProduceUpTo(307);
+    EXPECT_TRUE(isCandidate(306));
+    EXPECT_FALSE(isCandidate(307));
+}
+
+// Other nodes may have heard of it a moment sooner.
+TEST_F(LoopTest, ANewKeyCountsInTheLoopThatHasBegun)
+{
+    ProduceUpTo(200);
+    TestMasternode& mn = masternodes[Seated()[0]];
+    mn.key.MakeNewKey(true);
+    SetMockTime(GetTime() + 60);
+    ASSERT_TRUE(masternodes.Announce(mn.Broadcast()));
+    EXPECT_EQ(GetCurrentLoop().producers[0].GetKeyID(), mn.PubKey().GetID());
 }
 
 TEST_F(LoopTest, ASlotGivesOneBlock)

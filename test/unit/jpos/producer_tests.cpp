@@ -2,7 +2,7 @@
 #include "jpos/producer.h"
 
 #include "jpos/miner.h"
-#include "masternode/list.h"
+#include "masternode/local.h"
 #include "support/producers.h"
 #include "support/testpeer.h"
 #include "validation/reservescript.h"
@@ -104,13 +104,14 @@ TEST_F(ProducerTest, AfterATimeoutABlockComesInTheMidstOfASlot)
 
 TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)
 {
-    const CMasternode entry = RunSeat(0).Entry();
-    const CMasternode other = masternodes[Seated()[1]].Entry();
-    mnodeman.Clear();
-    mnodeman.Add(other);
+    const TestMasternode& mn = RunSeat(0);
+    activeMasternode.privKeyMasternode = masternodes[Seated()[1]].key;
     Start();
     ExpectNoBlockAt(StartOf(0));
-    mnodeman.Add(entry);
+    {
+        LOCK(cs_main);
+        activeMasternode.privKeyMasternode = mn.key;
+    }
     ExpectBlockAt(StartOf(9));
 }
 

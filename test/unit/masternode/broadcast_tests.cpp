@@ -29,6 +29,15 @@ TEST_F(BroadcastTest, NewEntryKeepsItsConfirmationBlock)
     EXPECT_EQ(masternodes.connman.GetAddressCount(), 1u);
 }
 
+// A reorganisation changes that block, and then some nodes would refuse whom the others list.
+TEST_F(BroadcastTest, TheTimeOfTheCollateralsBlockDoesNotMatter)
+{
+    const TestMasternode& mn = masternodes.Make();
+    const CMasternodeBroadcast mnb = mn.Broadcast(-1);
+    masternodes.SetCollateral(mn, masternodes.Collateral(mn), chain.Mine()->nHeight);
+    EXPECT_TRUE(masternodes.Announce(mnb));
+}
+
 TEST_F(BroadcastTest, RefusedOnesLeaveNoTraceAndTheTrueOneStillPasses)
 {
     const TestMasternode& mn = masternodes.Make();
@@ -45,7 +54,6 @@ TEST_F(BroadcastTest, RefusedOnesLeaveNoTraceAndTheTrueOneStillPasses)
         {"operating key", 100, [&](auto& mnb) { mnb.pubKeyMasternode = thief.PubKey(); }},
         {"script", 100, [](auto& mnb) { mnb.vin.scriptSig << OP_1; }},
         {"future", 0, resigned([](auto& mnb) { mnb.sigTime += 3601; })},
-        {"before the collateral", 0, resigned([](auto& mnb) { mnb.sigTime = INT64_MIN; })},
         {"old protocol", 0, resigned([](auto& mnb) { mnb.nProtocolVersion = 70205; })},
         {"main port", 0, resigned([](auto& mnb) { mnb.addr = Address("11.1.1.1:5555"); })},
         {"no collateral", 0, [](auto& mnb) { mnb.vin.prevout.n = 9; }},
@@ -142,24 +150,28 @@ TEST_F(BroadcastTest, PingOfAnUnknownBlockStays)
     EXPECT_EQ(Checked(mn), "ENABLED");
 }
 
-TEST_F(BroadcastTest, NewerOneReplacesAnEntryThatIsFiveMinutesOld)
+// A flood of them costs each node one change in half a minute, and all end with the same one.
+TEST_F(BroadcastTest, TheNewestWinsInWhateverOrderTheyComeAndMayHaveToWait)
 {
     TestMasternode& mn = masternodes.Make();
     const CMasternodeBroadcast first = mn.Broadcast();
     ASSERT_TRUE(masternodes.Announce(first));
     mn.Edit([](CMasternode& entry) { entry.nPoSeScore = 3; });
     mn.addr = Address("11.9.9.9");
+    const CMasternodeBroadcast older = mn.Broadcast(1);
     mn.key.MakeNewKey(true);
+    const CMasternodeBroadcast second = mn.Broadcast(2);
 
-    PassTime(299);
-    const CMasternodeBroadcast second = mn.Broadcast();
+    PassTime(29);
     EXPECT_TRUE(masternodes.Announce(second));
+    EXPECT_TRUE(masternodes.Announce(older));
+    mnodeman.AcceptWaitingBroadcasts(masternodes.connman);
     EXPECT_EQ(mn.Entry().addr, first.addr);
     EXPECT_TRUE(Seen(first));
     EXPECT_FALSE(Seen(second));
 
     PassTime(1);
-    EXPECT_TRUE(masternodes.Announce(second));
+    mnodeman.AcceptWaitingBroadcasts(masternodes.connman);
     EXPECT_EQ(mn.Entry().addr, mn.addr);
     EXPECT_EQ(mn.Entry().pubKeyMasternode, mn.PubKey());
     EXPECT_EQ(mn.Entry().nPoSeScore, 0);
@@ -181,7 +193,10 @@ TEST_F(BroadcastTest, OfTwoBroadcastsOfOneSecondTheSameStaysInWhateverOrder)
     std::set<CPubKey> keys;
     for (int order = 0; order < 2; ++order) {
         mnodeman.Clear();
-        for (const CMasternodeBroadcast& mnb : rivals) EXPECT_EQ(peer.Send("mnb", mnb), 0);
+        for (const CMasternodeBroadcast& mnb : rivals) {
+            EXPECT_EQ(peer.Send("mnb", mnb), 0);
+            PassTime(30);
+        }
         keys.insert(mn.Entry().pubKeyMasternode);
         // The peer that sent the other announcement is told of this one.
         EXPECT_EQ(peer.Got("mnb"), mn.Entry().pubKeyMasternode == rivals[0].pubKeyMasternode);
@@ -240,11 +255,11 @@ TEST_F(BroadcastTest, OurOwnFollowsTheSameRulesAndTheLocalMasternodeHearsOfIt)
     ASSERT_TRUE(masternodes.Announce(mn.Broadcast()));
     masternodes.RunAs(mn, masternodes.connman);
     mn.addr = Address("11.9.9.9");
-    PassTime(299);
+    PassTime(29);
     EXPECT_TRUE(masternodes.Announce(mn.Broadcast()));
     EXPECT_EQ(activeMasternode.GetStateString(), "STARTED");
     PassTime(1);
-    EXPECT_TRUE(masternodes.Announce(mn.Broadcast()));
+    mnodeman.AcceptWaitingBroadcasts(masternodes.connman);
     EXPECT_EQ(activeMasternode.GetStateString(), "NOT_CAPABLE");
 }
 

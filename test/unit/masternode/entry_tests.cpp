@@ -1,11 +1,15 @@
 #include "masternode/entry.h"
 
+#include "consensus/chainparams.h"
+#include "consensus/checkpoints.h"
+#include "consensus/validation_state.h"
 #include "crypto/hash.h"
 #include "listfixture.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
 #include "util/endian.h"
 #include "util/strencodings.h"
+#include "validation/activate.h"
 #include "validation/globals.h"
 
 namespace
@@ -95,7 +99,7 @@ TEST_F(EntryTest, SilenceProvesNothingUntilTwoPingsAfterAnAbsence)
     EXPECT_EQ(Checked(silent), "NEW_START_REQUIRED");
 }
 
-TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApartAndSpentIsFinal)
+TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApart)
 {
     const TestMasternode& mn = masternodes.Add();
     PassTime(1000);
@@ -107,10 +111,35 @@ TEST_F(EntryTest, UnforcedChecksAreFiveSecondsApartAndSpentIsFinal)
     PassTime(1);
     mnodeman.Check();
     EXPECT_EQ(mn.Entry().GetStatus(), "OUTPOINT_SPENT");
+}
 
-    masternodes.SetCollateral(mn, masternodes.Collateral(mn));
+// On another branch it may be unspent, and all nodes must have the same list by then.
+TEST_F(EntryTest, ASpentOneStaysWithoutASayAndAReorganisationGivesItBack)
+{
+    TestMasternode& mn = masternodes.Make();
+    std::set<CKeyID> ids;
+    chain.keys.GetKeys(ids);
+    ASSERT_TRUE(chain.keys.GetKey(*ids.begin(), mn.collateralKey));
+    const CTransaction spend = masternodes.TakeBack(mn);
+    CBlockIndex* const block = chain.Mine(1, {spend});
+    ASSERT_TRUE(masternodes.Announce(mn.Broadcast())) << "a node that comes later";
+    mnodeman.CheckAndRemove(masternodes.connman);
+    EXPECT_EQ(mn.Entry().GetStatus(), "OUTPOINT_SPENT");
+    EXPECT_FALSE(mnodeman.Has(mn.outpoint));
+    int rank;
+    EXPECT_FALSE(mnodeman.GetMasternodeRank(mn.outpoint, rank));
+
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), block));
+    EXPECT_EQ(Checked(mn), "PRE_ENABLED");
+    ASSERT_TRUE(ReconsiderBlock(state, block));
+    ASSERT_TRUE(ActivateBestChain(state, Params()));
+    chain.Mine(MAX_BRANCH_DEPTH - 1);
+    mnodeman.CheckAndRemove(masternodes.connman);
+    EXPECT_EQ(mn.Entry().GetStatus(), "OUTPOINT_SPENT");
     chain.Mine();
-    EXPECT_EQ(Checked(mn), "OUTPOINT_SPENT");
+    mnodeman.CheckAndRemove(masternodes.connman);
+    EXPECT_EQ(mnodeman.size(), 0);
 }
 
 // Where the exact rules begin later, a lock that ended too early counts no more. A masternode that
@@ -134,9 +163,10 @@ TEST_F(EntryTest, BanLastsAsManyBlocksAsTheListIsLong)
     EXPECT_EQ(Checked(mn), "POSE_BAN");
     chain.Mine(2);
     EXPECT_EQ(Checked(mn), "POSE_BAN");
-    EXPECT_FALSE(masternodes.Announce(mn.Broadcast()));
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast(-1)));
+    EXPECT_EQ(Checked(mn), "POSE_BAN") << "a new start ends no ban";
     chain.Mine();
-    EXPECT_EQ(Checked(mn), "ENABLED");
+    EXPECT_EQ(Checked(mn), "PRE_ENABLED");
     EXPECT_EQ(mn.Entry().nPoSeScore, 0);
 }
 

@@ -266,6 +266,7 @@ TEST_F(ConnectedListTest, TheRivalOfABroadcastIsFoundByItsPingsAndPassedOn)
     const std::vector<CInv> item{{MSG_MASTERNODE_ANNOUNCE, rivals[1].first.GetHash()}};
     source->Send("inv", item);
     EXPECT_EQ(source->Receive<std::vector<CInv>>("getdata"), item);
+    PassTime(30);
     source->Send("mnb", rivals[1].first);
     EXPECT_EQ(listener->Receive<CMasternodeBroadcast>("mnb").pubKeyMasternode,
               rivals[1].second.PubKey());

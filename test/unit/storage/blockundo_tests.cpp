@@ -20,6 +20,7 @@ protected:
                                            {n - 1, CScript(), n - 1});
         }
         batch.WriteSpentIndex({Id(n - 1), 0}, {Id(n), 0, n, 5, ADDRESS_NONE, {}});
+        batch.Write_SpentCollateral_Index(COutPoint(Id(n - 1), 0), {n, n - 1, 103, 0, CScript()});
 
         batch.Write_AppId_AppInfo_Index(Id(0), {address, {"app" + address}, n});
         batch.Write_AppName_AppId_Index("Name", {Id(n), n});

@@ -91,6 +91,7 @@ TEST_F(StoredForm, TransactionsAndAddresses)
     batch.WriteTxIndex(Id(1), CDiskTxPos(CDiskBlockPos(1, 200), 1000));
     batch.WriteTimestampIndex({0x01020304, Id(2)});
     batch.WriteSpentIndex({Id(1), 258}, {Id(2), 3, 4, 5, ADDRESS_SCRIPT_HASH, address});
+    batch.Write_SpentCollateral_Index(COutPoint(Id(1), 258), {4, 5, 6, 7, CScript() << OP_RETURN});
     batch.WriteAddressUnspentIndex({ADDRESS_KEY_HASH, address, Id(1), 258},
                                    {5, CScript() << OP_RETURN, 6});
     batch.WriteAddressIndex({ADDRESS_KEY_HASH, address, 258, 7, Id(1), 8, true}, -1);
@@ -101,6 +102,8 @@ TEST_F(StoredForm, TransactionsAndAddresses)
         {"s" + Big(0x01020304) + two, Little(0, 4)},
         {"p" + one + Little(258, 4),
          two + Little(3, 4) + Little(4, 4) + Little(5, 8) + Little(2, 4) + hash},
+        {Text("spentcollateral") + one + Little(258, 4),
+         Little(4, 4) + Little(5, 4) + Little(6, 4) + Little(7, 8) + "\x01\x6A"},
         {"u\x01" + hash + one + Little(258, 4), Little(5, 8) + "\x01\x6A" + Little(6, 4)},
         {"a\x01" + hash + Big(258) + Big(7) + one + Little(8, 4) + "\x01", Little(-1, 8)},
     });
