@@ -8,13 +8,24 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "util/bootclock.h"
 #include "util/tinyformat.h"
 
 namespace
 {
 std::atomic<int64_t> mockTime{0};
+std::atomic<int64_t> mockSteadyTime{0};
+// How much more time has passed than the real one, since the mock time moved.
+std::atomic<int64_t> steadyLead{0};
 
 constexpr int64_t DAY = 24 * 60 * 60;
+// The computer may have started a moment ago.
+constexpr int64_t BEFORE_BOOT = 30 * 365 * DAY;
+
+int64_t GetRealSteadyTime()
+{
+    return GetSteadyMicros() / 1000000;
+}
 
 void appendPadded(std::string& text, int64_t number, std::size_t width)
 {
@@ -33,9 +44,32 @@ int64_t GetTime()
     return now;
 }
 
+int64_t GetSteadyTime()
+{
+    if (const int64_t mocked = mockSteadyTime) return mocked;
+    return GetRealSteadyTime() + steadyLead;
+}
+
+int64_t GetSteadyMillis()
+{
+    return GetSteadyMicros() / 1000;
+}
+
+int64_t GetSteadyMicros()
+{
+    using namespace std::chrono;
+    return BEFORE_BOOT * 1000000 +
+           duration_cast<microseconds>(BootClock::now().time_since_epoch()).count();
+}
+
 void SetMockTime(int64_t seconds)
 {
+    const int64_t before = GetTime();
+    int64_t steady = GetSteadyTime();
     mockTime = seconds;
+    steady += std::max<int64_t>(GetTime() - before, 0);
+    steadyLead = steady - GetRealSteadyTime();
+    mockSteadyTime = seconds == 0 ? 0 : steady;
 }
 
 int64_t GetTimeMillis()

@@ -18,6 +18,21 @@ TEST(Time, MockTimeMovesOnlyTheSecondsAndTheLog)
     EXPECT_NEAR(GetLogTimeMicros(), GetTimeMicros(), 2000000);
 }
 
+TEST(Time, TheSteadyClockFollowsMockTimeAheadOnly)
+{
+    const auto passed = [last = GetSteadyTime()](int64_t mockTime) mutable {
+        SetMockTime(mockTime);
+        const int64_t now = GetSteadyTime();
+        return now - std::exchange(last, now);
+    };
+    const int64_t now = GetTime();
+    EXPECT_NEAR(passed(now), 0, 2);
+    EXPECT_EQ(passed(now + 7200), 7200);
+    EXPECT_EQ(passed(now), 0) << "the clock of the day was set back";
+    EXPECT_EQ(passed(now + 5), 5);
+    EXPECT_NEAR(passed(0), 0, 2);
+}
+
 TEST(Time, DateTimeStrFormat)
 {
     const std::pair<int64_t, const char*> cases[] = {
