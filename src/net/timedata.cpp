@@ -23,8 +23,9 @@ constexpr int64_t CLOSE_ENOUGH = 5 * 60;  // a peer whose clock confirms ours
 constexpr size_t MIN_SAMPLES = 5;
 
 std::atomic<int64_t> nTimeOffset{0};
-// How far the system's clock was ahead of the steady one when others were last read; 0: never.
-std::atomic<int64_t> nClockLead{0};
+// How far the system's clock was ahead of the steady one when others were last read.
+constexpr int64_t NEVER = std::numeric_limits<int64_t>::max();
+std::atomic<int64_t> nClockLead{NEVER};
 
 CCriticalSection cs_timeOffset;
 std::set<CNetAddr> setKnownTimeSources;
@@ -67,19 +68,19 @@ int64_t GetClockLead()
     return GetTime() - GetSteadyTime();
 }
 
-// The two do not tick at the same moment.
+// By more than a tick, which may come between the readings of the two.
 bool WasClockSet()
 {
-    return std::abs(GetClockLead() - nClockLead) > 1;
+    return nClockLead != NEVER && std::abs(GetClockLead() - nClockLead) > 1;
 }
 
 // Under cs_timeOffset, before it is used.
 void FollowClock()
 {
+    if (nClockLead == NEVER) nClockLead = GetClockLead();
     if (!WasClockSet()) return;
     const int64_t lead = GetClockLead();
     const int64_t before = nClockLead.exchange(lead);
-    if (before == 0) return;
     timeOffsetFilter.shift(before - lead);
     for (auto& [source, offset] : recentOffsets) offset += before - lead;
     if (timeOffsetFilter.size() >= MIN_SAMPLES) ApplyMedian();
@@ -107,7 +108,7 @@ void LogSamples(const std::vector<int64_t>& samples)
 
 int64_t GetTimeOffset()
 {
-    if (nClockLead != 0 && WasClockSet()) {
+    if (WasClockSet()) {
         LOCK(cs_timeOffset);
         FollowClock();
     }

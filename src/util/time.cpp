@@ -19,8 +19,12 @@ std::atomic<int64_t> mockSteadyTime{0};
 std::atomic<int64_t> steadyLead{0};
 
 constexpr int64_t DAY = 24 * 60 * 60;
-// The computer may have started a moment ago.
-constexpr int64_t BEFORE_BOOT = 30 * 365 * DAY;
+
+int64_t MicrosSinceBoot()
+{
+    using namespace std::chrono;
+    return duration_cast<microseconds>(BootClock::now().time_since_epoch()).count();
+}
 
 int64_t GetRealSteadyTime()
 {
@@ -57,9 +61,9 @@ int64_t GetSteadyMillis()
 
 int64_t GetSteadyMicros()
 {
-    using namespace std::chrono;
-    return BEFORE_BOOT * 1000000 +
-           duration_cast<microseconds>(BootClock::now().time_since_epoch()).count();
+    // Both clocks begin a second at the same moment, as long as nobody sets one.
+    static const int64_t start = GetTimeMicros() - MicrosSinceBoot();
+    return start + MicrosSinceBoot();
 }
 
 void SetMockTime(int64_t seconds)
