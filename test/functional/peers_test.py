@@ -200,14 +200,14 @@ class PeersTest(framework.NodeTest):
     def test_a_release_with_a_new_spork_key(self):
         """The founder updates his node first and signs anew. Old and updated nodes stay together."""
         name = "SPORK_5_QUICKLOCK_MAX_VALUE"
-        founder = self.started(program=framework.KOVAD_LOWHEIGHTS)
+        nodes = [self.node(program=framework.KOVAD_LOWHEIGHTS) for _ in range(3)]
+        for node in nodes:
+            node.args += [f"-addnode=127.0.0.1:{peer.port}" for peer in nodes if peer is not node]
+        founder = nodes[0]
+        founder.start()
         keys = [founder.getnewaddress() for _ in range(2)]
         public = [founder.validateaddress(key)["pubkey"] for key in keys]
         secret = [founder.dumpprivkey(key) for key in keys]
-        nodes = [founder]
-        for _ in range(2):
-            nodes.append(self.node(*(f"-addnode=127.0.0.1:{node.port}" for node in nodes),
-                                   program=framework.KOVAD_LOWHEIGHTS))
 
         def install(node, release):
             if node.process:
