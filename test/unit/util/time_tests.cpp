@@ -5,6 +5,7 @@
 #include <atomic>
 #include <boost/thread.hpp>
 #include <limits>
+#include <utility>
 
 TEST(Time, MockTimeMovesOnlyTheSecondsAndTheLog)
 {
@@ -20,7 +21,7 @@ TEST(Time, MockTimeMovesOnlyTheSecondsAndTheLog)
 
 TEST(Time, TheSteadyClockFollowsMockTimeAheadOnly)
 {
-    const auto passed = [last = GetSteadyTime()](int64_t mockTime) mutable {
+    auto passed = [last = GetSteadyTime()](int64_t mockTime) mutable {
         SetMockTime(mockTime);
         const int64_t now = GetSteadyTime();
         return now - std::exchange(last, now);
