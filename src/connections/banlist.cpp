@@ -122,7 +122,7 @@ bool CConnman::BannedSetIsDirty() const
 
 void CConnman::LoadBanlist()
 {
-    const int64_t nStart = GetTimeMillis();
+    const int64_t nStart = GetSteadyMillis();
     banmap_t bans;
     if (CBanDB().Read(bans)) {
         {
@@ -132,7 +132,7 @@ void CConnman::LoadBanlist()
         }
         SweepBanned();
         LogPrintCategory("net", "Loaded %d banned node ips/subnets from banlist.dat  %dms\n",
-                         bans.size(), GetTimeMillis() - nStart);
+                         bans.size(), GetSteadyMillis() - nStart);
         return;
     }
     LogPrintMessage("Invalid or missing banlist.dat; recreating\n");
@@ -147,7 +147,7 @@ void CConnman::DumpBanlist()
 {
     std::lock_guard fileLock(cs_banlistFile);
     SweepBanned();
-    const int64_t nStart = GetTimeMillis();
+    const int64_t nStart = GetSteadyMillis();
     banmap_t bans;
     {
         LOCK(cs_setBanned);
@@ -160,7 +160,7 @@ void CConnman::DumpBanlist()
         setBannedIsDirty = true;
     }
     LogPrintCategory("net", "Flushed %d banned node ips/subnets to banlist.dat  %dms\n",
-                     bans.size(), GetTimeMillis() - nStart);
+                     bans.size(), GetSteadyMillis() - nStart);
 }
 
 void CConnman::AddWhitelistedRange(const CSubNet& subnet)

@@ -154,10 +154,10 @@ void CConnman::Stop()
 
 void CConnman::LoadAddresses()
 {
-    const int64_t nStart = GetTimeMillis();
+    const int64_t nStart = GetSteadyMillis();
     if (CAddrDB().Read(*addrman)) {
         LogPrintMessage("Loaded %i addresses from peers.dat  %dms\n", addrman->size(),
-                        GetTimeMillis() - nStart);
+                        GetSteadyMillis() - nStart);
         return;
     }
     LogPrintMessage("Invalid or missing peers.dat; recreating\n");
@@ -166,10 +166,10 @@ void CConnman::LoadAddresses()
 
 void CConnman::DumpAddresses()
 {
-    const int64_t nStart = GetTimeMillis();
+    const int64_t nStart = GetSteadyMillis();
     CAddrDB().Write(*addrman);
     LogPrintCategory("net", "Flushed %d addresses to peers.dat  %dms\n", addrman->size(),
-                     GetTimeMillis() - nStart);
+                     GetSteadyMillis() - nStart);
 }
 
 void CConnman::DumpData()

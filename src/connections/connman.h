@@ -227,7 +227,7 @@ private:
     void NotifyNumConnections(size_t& nPrevious);
     void ReceiveFrom(CNode& node);
     void SendTo(CNode& node);
-    void InactivityCheck(CNode& node, int64_t nTimeMicros);
+    void InactivityCheck(CNode& node, int64_t now);
     void LimitWaitingBytes(const std::vector<CNodeRef>& nodes);
 
     // traffic.cpp

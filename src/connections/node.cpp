@@ -65,7 +65,7 @@ CNode::CNode(NodeId id, ServiceFlags nLocalServices, int nMyStartingHeight, SOCK
       nLocalServices(nLocalServices),
       nMyStartingHeight(nMyStartingHeight),
       nLocalHostNonce(RandomNonce()),
-      nTimeConnected(GetSystemTimeInSeconds()),
+      nTimeConnected(GetSteadyMicros()),
       hSocket(hSocket),
       pfilter(std::make_unique<CBloomFilter>()),
       filterInventoryKnown(50000, 0.000001),
@@ -103,8 +103,8 @@ void CNode::Release()
 bool CNode::ReceiveMsgBytes(const char* pch, unsigned int nBytes, bool& complete)
 {
     complete = false;
-    const int64_t now = GetTimeMicros();
-    nLastRecv = now / 1000000;
+    const int64_t now = GetSteadyMicros();
+    nLastRecv = now;
     nRecvBytes += nBytes;
     while (nBytes > 0) {
         if (vRecvMsg.empty() || vRecvMsg.back().complete()) {
@@ -238,13 +238,17 @@ void CNode::CloseSocketDisconnect()
 
 void CNode::copyStats(CNodeStats& stats) const
 {
+    const int64_t now = GetSteadyMicros();
+    const auto toDate = [nOffset = GetTimeMicros() - now](int64_t micros) {
+        return micros == 0 ? 0 : (micros + nOffset) / 1000000;
+    };
     const int64_t nPingStart = nPingUsecStart;
     stats.nPeerId = id;
     stats.nPeerServices = nServices;
     stats.fPeerRelaysTxes = fRelayTxes;
-    stats.nLastSendTime = nLastSend;
-    stats.nLastRecvTime = nLastRecv;
-    stats.nConnTime = nTimeConnected;
+    stats.nLastSendTime = toDate(nLastSend);
+    stats.nLastRecvTime = toDate(nLastRecv);
+    stats.nConnTime = toDate(nTimeConnected);
     stats.nPeerTimeOffset = nTimeOffset;
     stats.strAddrName = addrName;
     stats.nPeerVersion = nVersion;
@@ -254,8 +258,7 @@ void CNode::copyStats(CNodeStats& stats) const
     stats.nBytesRecv = nRecvBytes;
     stats.fPeerWhitelisted = fWhitelisted;
     stats.dPingSeconds = nPingUsecTime / 1e6;
-    stats.dPingWaitSeconds =
-        nPingNonceSent != 0 && nPingStart != 0 ? (GetTimeMicros() - nPingStart) / 1e6 : 0;
+    stats.dPingWaitSeconds = nPingNonceSent != 0 && nPingStart != 0 ? (now - nPingStart) / 1e6 : 0;
     stats.dMinPingSeconds = nMinPingUsecTime / 1e6;
     stats.peerAddr = addr;
 

@@ -2,7 +2,8 @@
 //
 // Threads and locks: the socket thread reads and frames messages, the message thread handles them
 // and sends what is due, any thread may queue a message. A field without a remark is either atomic,
-// fixed before the peer is published, or used by the message thread alone.
+// fixed before the peer is published, or used by the message thread alone. Times are in
+// microseconds of the steady clock.
 #pragma once
 
 #include <atomic>
@@ -58,7 +59,7 @@ public:
     uint32_t nHdrPos = 0;
     CDataStream vRecv;  // the payload
     uint32_t nDataPos = 0;
-    int64_t nTime = 0;  // of completion, microseconds
+    int64_t nTime = 0;  // of completion, in microseconds of the steady clock
 };
 
 // What the peer lists of commands and windows show.
@@ -66,7 +67,7 @@ struct CNodeStats {
     NodeId nPeerId;
     uint64_t nPeerServices;
     bool fPeerRelaysTxes;
-    int64_t nLastSendTime;  // seconds, like the next two
+    int64_t nLastSendTime;  // a date in seconds, like the next two
     int64_t nLastRecvTime;
     int64_t nConnTime;
     int64_t nPeerTimeOffset;
@@ -158,8 +159,8 @@ public:
     std::atomic<int> nRecvVersion{INIT_PROTO_VERSION};
     std::atomic<int> nStartingHeight{-1};
     std::atomic<bool> fClient{false};     // does not serve full blocks
-    std::atomic<int64_t> nTimeConnected;  // seconds, like the following five
-    std::atomic<int64_t> nTimeOffset{0};
+    std::atomic<int64_t> nTimeOffset{0};  // of its clock, in seconds
+    std::atomic<int64_t> nTimeConnected;
     std::atomic<int64_t> nLastSend{0};
     std::atomic<int64_t> nLastRecv{0};
     std::atomic<int64_t> nLastBlockTime{0};  // when it last gave us a new block or transaction
@@ -209,21 +210,27 @@ public:
     std::vector<uint256> vBlockHashesToAnnounce;
     std::vector<uint256> vBlockHashesFromINV;  // announced blocks whose headers are asked for later
     std::set<uint256> setKnown;                // alerts
-    int64_t nNextInvSend = 0;                  // microseconds
+    int64_t nNextInvSend = 0;
 
     // Addresses
     std::vector<CAddress> vAddrToSend;
     CRollingBloomFilter addrKnown;
-    bool fGetAddr = false;           // asked, not answered yet
-    int64_t nNextAddrSend = 0;       // microseconds
-    int64_t nNextLocalAddrSend = 0;  // microseconds
+    bool fGetAddr = false;  // asked, not answered yet
+    int64_t nNextAddrSend = 0;
+    int64_t nNextLocalAddrSend = 0;
 
-    // Pings; times in microseconds
+    // Pings
     std::atomic<uint64_t> nPingNonceSent{0};  // 0: none is under way
     std::atomic<int64_t> nPingUsecStart{0};
     std::atomic<int64_t> nPingUsecTime{0};
     std::atomic<int64_t> nMinPingUsecTime{std::numeric_limits<int64_t>::max()};
     std::atomic<bool> fPingQueued{false};
+
+    // Sporks and alerts that the peer sent with a signature that is none here. Those of another
+    // release know another key and pass them on in good faith, so that costs a peer nothing; but
+    // once there are so many, it is not listened to in these matters.
+    static constexpr int MAX_FOREIGN_SIGNATURES = 100;
+    int nForeignSignatures = 0;
 
     // The long lists of the services that the peer was given, by the command that asks for them.
     std::set<std::string> setListsGiven;

@@ -254,15 +254,15 @@ void CConnman::ThreadOpenConnections()
     }
 
     static std::atomic<bool> fFixedSeedsAdded{false};
-    const int64_t nStart = GetTime();
-    int64_t nNextFeeler = PoissonNextSend(nStart * 1000000, FEELER_INTERVAL);
+    const int64_t nStart = GetSteadyTime();
+    int64_t nNextFeeler = PoissonNextSend(GetSteadyMicros(), FEELER_INTERVAL);
     while (!interruptNet) {
         ProcessOneShot();
         if (!interruptNet.sleep_for(500ms)) return;
         CSemaphoreGrant grant(*semOutbound);
         if (interruptNet) return;
 
-        if (addrman->size() == 0 && GetTime() - nStart > FIXED_SEEDS_DELAY &&
+        if (addrman->size() == 0 && GetSteadyTime() - nStart > FIXED_SEEDS_DELAY &&
             !fFixedSeedsAdded.exchange(true)) {
             AddFixedSeeds();
         }
@@ -282,7 +282,7 @@ void CConnman::ThreadOpenConnections()
         // manager has good ones when they are needed.
         const bool fFeeler = nOutbound >= nMaxOutbound;
         if (fFeeler) {
-            const int64_t now = GetTimeMicros();
+            const int64_t now = GetSteadyMicros();
             if (now <= nNextFeeler) continue;
             nNextFeeler = PoissonNextSend(now, FEELER_INTERVAL);
         }

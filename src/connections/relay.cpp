@@ -52,7 +52,7 @@ bool WantsToHearOf(const CTransaction& tx, CNode& peer)
 
 void RememberRelayed(const CInv& inv, CDataStream payload)
 {
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     LOCK(cs_mapRelay);
     while (!vRelayExpiration.empty() &&
            (vRelayExpiration.front().first < now || relayBytes > MAX_RELAY_BYTES)) {

@@ -21,10 +21,10 @@ namespace
 constexpr int POLL_TIMEOUT = 50;  // milliseconds
 constexpr size_t READ_BUFFER_SIZE = 0x10000;
 
-// Seconds.
-constexpr int64_t FIRST_MESSAGE_TIMEOUT = 60;
-constexpr int64_t TIMEOUT_INTERVAL = 20 * 60;
-constexpr int64_t OLD_PEER_TIMEOUT = 90 * 60;  // peers up to this version send no pings
+constexpr int64_t SECOND = 1000000;  // times are in microseconds
+constexpr int64_t FIRST_MESSAGE_TIMEOUT = 60 * SECOND;
+constexpr int64_t TIMEOUT_INTERVAL = 20 * 60 * SECOND;
+constexpr int64_t OLD_PEER_TIMEOUT = 90 * 60 * SECOND;  // peers up to this version send no pings
 constexpr int OLD_PEER_VERSION = 60000;
 
 // Whether a failed read or write says nothing about the connection and may be tried again.
@@ -102,7 +102,7 @@ size_t CConnman::SocketSendData(CNode& node)
             }
             break;
         }
-        node.nLastSend = GetSystemTimeInSeconds();
+        node.nLastSend = GetSteadyMicros();
         node.nSendBytes += nWritten;
         node.nSendOffset += nWritten;
         nTotal += nWritten;
@@ -154,13 +154,13 @@ void CConnman::ThreadSocketHandler()
         for (const ListenSocket& listening : vhListenSocket) {
             if (descriptor++->revents & POLLIN) AcceptConnection(listening);
         }
-        const int64_t nTimeMicros = GetTimeMicros();
+        const int64_t now = GetSteadyMicros();
         for (const CNodeRef& node : nodes) {
             if (interruptNet) return;
             const short ready = descriptor++->revents;
             if (ready & (POLLIN | POLLERR | POLLHUP)) ReceiveFrom(*node);
             if (ready & POLLOUT) SendTo(*node);
-            InactivityCheck(*node, nTimeMicros);
+            InactivityCheck(*node, now);
         }
         LimitWaitingBytes(nodes);
     }
@@ -258,29 +258,27 @@ void CConnman::SendTo(CNode& node)
     if (fWasPaused && !node.fPauseSend) WakeMessageHandler();
 }
 
-void CConnman::InactivityCheck(CNode& node, int64_t nTimeMicros)
+void CConnman::InactivityCheck(CNode& node, int64_t now)
 {
-    const int64_t now = nTimeMicros / 1000000;
     if (node.fDisconnect || now - node.nTimeConnected <= FIRST_MESSAGE_TIMEOUT) return;
 
     const int64_t nSinceSend = now - node.nLastSend;
     const int64_t nSinceRecv = now - node.nLastRecv;
     // The answer comes after the blocks that were asked for before, which may take long.
-    const int64_t nPingTime =
-        nTimeMicros - std::max<int64_t>(node.nPingUsecStart, node.nLastBlockTime * 1000000);
+    const int64_t nPingTime = now - std::max<int64_t>(node.nPingUsecStart, node.nLastBlockTime);
     if (node.nLastRecv == 0 || node.nLastSend == 0) {
         LogPrintCategory("net", "socket no message in first 60 seconds, %d %d from %d\n",
                          node.nLastRecv != 0, node.nLastSend != 0, node.id);
     } else if (nSinceSend > TIMEOUT_INTERVAL) {
-        LogPrintMessage("socket sending timeout: %is\n", nSinceSend);
+        LogPrintMessage("socket sending timeout: %is\n", nSinceSend / SECOND);
     } else if (nSinceRecv >
                (node.nVersion > OLD_PEER_VERSION ? TIMEOUT_INTERVAL : OLD_PEER_TIMEOUT)) {
-        LogPrintMessage("socket receive timeout: %is\n", nSinceRecv);
-    } else if (node.nPingNonceSent != 0 && nPingTime > TIMEOUT_INTERVAL * 1000000) {
+        LogPrintMessage("socket receive timeout: %is\n", nSinceRecv / SECOND);
+    } else if (node.nPingNonceSent != 0 && nPingTime > TIMEOUT_INTERVAL) {
         LogPrintMessage("ping timeout: %fs\n", nPingTime / 1e6);
     } else if (!node.fSuccessfullyConnected && now - node.nTimeConnected > TIMEOUT_INTERVAL) {
         // It is asked for nothing and gets no pings, so a byte now and then would keep its place.
-        LogPrintMessage("handshake timeout: %is\n", now - node.nTimeConnected);
+        LogPrintMessage("handshake timeout: %is\n", (now - node.nTimeConnected) / SECOND);
     } else {
         return;
     }

@@ -20,7 +20,7 @@ void CConnman::RecordBytesSent(uint64_t bytes)
 {
     LOCK(cs_bytesSent);
     nBytesSentTotal += bytes;
-    const uint64_t now = GetTime();
+    const uint64_t now = GetSteadyTime();
     if (nUploadCycleStart + nUploadCycleLength < now) {
         nUploadCycleStart = now;
         nUploadCycleBytes = 0;
@@ -71,7 +71,7 @@ uint64_t CConnman::GetMaxOutboundTimeLeftInCycle() const
     if (nUploadTarget == 0) return 0;
     if (nUploadCycleStart == 0) return nUploadCycleLength;
     const uint64_t nEnd = nUploadCycleStart + nUploadCycleLength;
-    const uint64_t now = GetTime();
+    const uint64_t now = GetSteadyTime();
     return nEnd < now ? 0 : nEnd - now;
 }
 

@@ -178,7 +178,7 @@ bool CGovernanceManager::FindObjectsToAskAbout(const std::set<NodeId>& connected
                                                std::vector<uint256>& others)
 {
     LOCK(cs);
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     for (const auto& [hash, object] : mapGovernanceObjects) {
         if (const auto asked = mapAskedRecently.find(hash); asked != mapAskedRecently.end()) {
             std::erase_if(asked->second, [&](const auto& peer) {
@@ -203,7 +203,7 @@ bool CGovernanceManager::AskForVotes(const uint256& hash, std::span<CNode* const
         AskedPeers& asked = mapAskedRecently[hash];
         if (HaveEnoughBeenAsked(asked, peer->fInbound)) continue;
         const std::pair key(peer->fInbound, peer->id);
-        if (!asked.try_emplace(key, GetTime() + SECONDS_UNTIL_ASKED_AGAIN).second) continue;
+        if (!asked.try_emplace(key, GetSteadyTime() + SECONDS_UNTIL_ASKED_AGAIN).second) continue;
         RequestGovernanceObject(peer, hash, connman, true);
         fAsked = true;
     }

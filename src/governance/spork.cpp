@@ -108,7 +108,7 @@ void CSporkManager::ExecuteSpork(int id, int value)
     constexpr int MOST_BLOCKS = 576;
 
     if (id != SPORK_12_RECONSIDER_BLOCKS || value <= 0) return;
-    const int64_t passed = GetTime() - nTimeLastReconsider;
+    const int64_t passed = GetSteadyTime() - nTimeLastReconsider;
     if (passed < SECONDS_BETWEEN) {
         LogPrintCategory("spork",
                          "CSporkManager::ExecuteSpork -- ERROR: Trying to reconsider blocks, too "
@@ -129,7 +129,7 @@ void CSporkManager::ExecuteSpork(int id, int value)
     }
     CValidationState state;
     ActivateBestChain(state, Params());
-    nTimeLastReconsider = GetTime();
+    nTimeLastReconsider = GetSteadyTime();
 }
 
 bool CSporkManager::CheckSPORK_6_JPOSValue(int id, int64_t value, std::string& error) const

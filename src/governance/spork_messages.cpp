@@ -13,7 +13,6 @@
 #include "masternode/signing.h"
 #include "messages/extensions.h"
 #include "messages/itemrequests.h"
-#include "messages/peerstate.h"
 #include "net/timedata.h"
 #include "util/log.h"
 #include "util/strencodings.h"
@@ -113,6 +112,7 @@ void CSporkManager::ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnm
 {
     const uint256 hash = spork.GetHash();
     itemRequests.Finish(from.id, CInv(MSG_SPORK, hash));
+    if (from.nForeignSignatures >= CNode::MAX_FOREIGN_SIGNATURES) return;
     std::string text;
     {
         LOCK(cs_main);
@@ -138,7 +138,7 @@ void CSporkManager::ReceiveSpork(CNode& from, const CSporkMessage& spork, CConnm
 
     if (!spork.CheckSignature()) {
         LogPrintMessage("CSporkManager::ProcessSpork -- invalid signature\n");
-        PunishPeer(from.id, 100);
+        ++from.nForeignSignatures;
         return;
     }
     std::string error;

@@ -176,7 +176,7 @@ void CGovernanceManager::RelayOnceMore(CConnman& connman)
 void CGovernanceManager::InitOnLoad()
 {
     LOCK(cs);
-    const int64_t nStart = GetTimeMillis();
+    const int64_t nStart = GetSteadyMillis();
     LogPrintMessage("Preparing masternode indexes and governance triggers...\n");
     votes.cacheVoteToObject.Clear();
     for (auto& [hash, object] : mapGovernanceObjects) {
@@ -186,6 +186,6 @@ void CGovernanceManager::InitOnLoad()
         if (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER) triggerman.AddNewTrigger(object);
     }
     LogPrintMessage("Masternode indexes and governance triggers prepared  %dms\n",
-                    GetTimeMillis() - nStart);
+                    GetSteadyMillis() - nStart);
     LogPrintMessage("     %s\n", ToString());
 }

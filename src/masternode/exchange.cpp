@@ -360,7 +360,7 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     CMasternode* pmn = Find(outpoint);
     if (mnp.CheckAndUpdate(pmn, false, connman)) {
         // Those that come with the list are old.
-        if (IsFullySynced()) NoteClockOffset(GetPeerClockOffset(mnp.sigTime));
+        if (IsFullySynced()) NoteClockOffset(pmn->addr, GetPeerClockOffset(mnp.sigTime));
         return;
     }
     // A masternode that still pings although it needs a new start may have had one.

@@ -17,7 +17,7 @@ namespace
 // The last tip seen outside the initial download was the best header known.
 std::atomic<bool> fReachedBestHeader{false};
 std::atomic<int> nResetCount{0};
-std::atomic<int64_t> g_nMasternodeResetTime{GetTime()};
+std::atomic<int64_t> g_nMasternodeResetTime{GetSteadyTime()};
 
 // A produced header costs nothing and may lie two hours ahead, with a block that never comes. So a
 // produced tip that has not timed out is as good as the best header, and so is one of which the
@@ -45,7 +45,7 @@ void CMasternodeSync::Reset()
     nStage = MASTERNODE_SYNC_INITIAL;
     nAttempt = 0;
     nTimeStageStart = GetTime();
-    nTimeLastBumped = GetTime();
+    nTimeLastBumped = GetSteadyTime();
     nTimeFailed = 0;
 }
 
@@ -96,7 +96,7 @@ std::string CMasternodeSync::GetSyncStatus() const
 void CMasternodeSync::BumpStageTime(const std::string& label)
 {
     if (IsSynced() || IsFailed()) return;
-    nTimeLastBumped = GetTime();
+    nTimeLastBumped = GetSteadyTime();
     LogPrintCategory("mnsync", "CMasternodeSync::BumpAssetLastTime -- %s\n", label);
 }
 
@@ -138,7 +138,7 @@ void CMasternodeSync::MarkFailed(int stage)
 {
     LOCK(csStage);
     if (nStage != stage) return;
-    nTimeFailed = GetTime();
+    nTimeFailed = GetSteadyTime();
     nStage = MASTERNODE_SYNC_FAILED;
 }
 
@@ -177,9 +177,9 @@ void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDown
     const bool reached = IsBestHeader(index);
     if (fReachedBestHeader && !reached) {
         LogPrintMessage("JPOS_Message:update block Reset:%d times,retTime:%d\n", nResetCount++,
-                        GetTime() - g_nMasternodeResetTime);
+                        GetSteadyTime() - g_nMasternodeResetTime);
         Reset();
-        g_nMasternodeResetTime = GetTime();
+        g_nMasternodeResetTime = GetSteadyTime();
         fReachedBestHeader = false;
         return;
     }

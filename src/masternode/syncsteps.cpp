@@ -133,7 +133,7 @@ void CMasternodeSync::ProcessTick(CConnman& connman)
 {
     if (nTick++ % CALLS_PER_STEP != 0) return;
 
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     const int64_t lastTick = std::exchange(nTimeLastTick, now);
     if (lastTick != 0 && now - lastTick > SLEEP_SECONDS) {
         LogPrintMessage(
@@ -255,7 +255,7 @@ CMasternodeSync::Walk CMasternodeSync::StepWithPeer(CNode* node, CConnman& connm
         AskForSporks(node, connman);
         LogPrintMessage("%s -- requesting sporks from peer %d\n", LogPrefix(), node->id);
     }
-    if (GetTime() - nTimeLastBumped > TIMEOUT_SECONDS) {
+    if (GetSteadyTime() - nTimeLastBumped > TIMEOUT_SECONDS) {
         SwitchFrom(MASTERNODE_SYNC_WAITING, &connman);
     }
     const int stage = nStage;
@@ -267,9 +267,9 @@ CMasternodeSync::Walk CMasternodeSync::DownloadStep(int stage, CNode* node, CCon
 {
     const Download& download = DOWNLOADS[stage - MASTERNODE_SYNC_LIST];
     const bool governance = stage == MASTERNODE_SYNC_GOVERNANCE;
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     const int64_t lastBumped = nTimeLastBumped;
-    LogPrintCategory(download.logCategory, "%s nTimeLastBumped %lld GetTime() %lld diff %lld\n",
+    LogPrintCategory(download.logCategory, "%s nTimeLastBumped %lld now %lld diff %lld\n",
                      LogPrefix(), lastBumped, now, now - lastBumped);
     if (now - lastBumped > TIMEOUT_SECONDS) {
         TimeOut(stage, connman);
@@ -327,12 +327,13 @@ void CMasternodeSync::TimeOut(int stage, CConnman& connman)
 // Every object has been asked about: the stage is over once votes only trickle in.
 bool CMasternodeSync::HaveGovernanceVotesStopped()
 {
-    if (nTimeAllObjectsAsked == 0) nTimeAllObjectsAsked = GetTime();
+    if (nTimeAllObjectsAsked == 0) nTimeAllObjectsAsked = GetSteadyTime();
     if (nLastVoteTick == nTick) return false;
 
     const int votes = GetGovernanceVoteCount();
     const int trickle = std::max(static_cast<int>(nLastVoteCount * 0.0001), CALLS_PER_STEP);
-    if (GetTime() - nTimeAllObjectsAsked > TIMEOUT_SECONDS && votes - nLastVoteCount < trickle) {
+    if (GetSteadyTime() - nTimeAllObjectsAsked > TIMEOUT_SECONDS &&
+        votes - nLastVoteCount < trickle) {
         nTimeAllObjectsAsked = 0;
         return true;
     }

@@ -150,7 +150,7 @@ void CTxMemPool::removeForBlock(const std::vector<CTransaction>& txs, unsigned i
         ClearPrioritisation(tx.GetHash());
     }
     pFeeEstimator->processBlock(blockHeight, entries, currentEstimate);
-    nRollingFeeTime = GetTime();
+    nRollingFeeTime = GetSteadyTime();
     fBlockSinceFeeBump = true;
 }
 
@@ -171,7 +171,7 @@ CFeeRate CTxMemPool::GetMinFee(size_t sizeLimit) const
     LOCK(cs_pool);
     if (!fBlockSinceFeeBump || dRollingMinFee == 0) return CFeeRate(CAmount(dRollingMinFee));
 
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     if (now > nRollingFeeTime + ROLLING_FEE_STEP) {
         const size_t usage = DynamicMemoryUsage();
         const int64_t halfLife = usage < sizeLimit / 4   ? ROLLING_FEE_HALF_LIFE / 4

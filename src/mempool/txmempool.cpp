@@ -72,7 +72,7 @@ void CTxMemPool::_clear()
     clearIndexes();
     totalTxSize = 0;
     cachedInnerUsage = 0;
-    nRollingFeeTime = GetTime();
+    nRollingFeeTime = GetSteadyTime();
     fBlockSinceFeeBump = false;
     dRollingMinFee = 0;
     ++nUpdateCounter;

@@ -431,16 +431,16 @@ bool HandleBlock(PeerMessage& message)
                     from.addr.ToStringIP(), g_nChainHeight.load(), inv.hash.ToString());
 
     bool fNew = false;
-    const int64_t nStart = GetTimeMicros();
+    const int64_t nStart = GetSteadyMicros();
     if (fRead) {
         ProcessNewBlock(Params(), block, fForce, nullptr, &fNew);
     } else {
         ProcessUnreadBlock(Params(), block, state);
     }
-    if (fNew) from.nLastBlockTime = GetTime();
+    if (fNew) from.nLastBlockTime = GetSteadyMicros();
 
     LOCK(cs_main);
-    ExtendDownloadTimes(GetTimeMicros() - nStart);
+    ExtendDownloadTimes(GetSteadyMicros() - nStart);
     // The block will never be checked.
     if (!fNew && fFirstSource) mapBlockSource.erase(inv.hash);
     // With the blocks that were fetched in place of headers here, the headers can go on.

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <atomic>
-#include <cstdlib>
 #include <string_view>
 #include <unordered_map>
 
@@ -81,8 +80,8 @@ void StirRandomSource()
 {
     constexpr int64_t INTERVAL = 10000;  // microseconds
     static std::atomic<int64_t> last{0};
-    const int64_t now = GetTimeMicros();
-    if (std::abs(now - last) < INTERVAL) return;
+    const int64_t now = GetSteadyMicros();
+    if (now - last < INTERVAL) return;
     last = now;
     RandAddSeedPerfmon();
 }

@@ -161,7 +161,7 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
         LogPrintCategory("net", "ProcessGetData -- inv = %s\n", inv.ToString());
         if (inv.type == MSG_BLOCK || inv.type == MSG_FILTERED_BLOCK) {
             // One at a time, so that the other peers get their turn.
-            const int64_t nStart = GetTimeMicros();
+            const int64_t nStart = GetSteadyMicros();
             ServeBlock(*pfrom, connman, inv);
             if (inv.type == MSG_FILTERED_BLOCK) questionTime.Charge(nStart);
             fBlockServed = true;
@@ -172,7 +172,7 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
             continue;
         } else if (IsOffered(inv.hash)) {
             LOCK(cs_main);
-            GetNodeState(pfrom->id).mapOffersFetched[inv.hash] = GetTimeMicros();
+            GetNodeState(pfrom->id).mapOffersFetched[inv.hash] = GetSteadyMicros();
             continue;
         }
         GetMainSignals().Inventory(inv.hash);

@@ -150,13 +150,14 @@ bool HandleAlert(PeerMessage& message)
 {
     CAlert alert;
     message.payload >> alert;
+    if (message.from.nForeignSignatures >= CNode::MAX_FOREIGN_SIGNATURES) return true;
     const uint256 hash = alert.GetHash();
     {
         LOCK(message.from.cs_inventory);
         if (message.from.setKnown.contains(hash)) return true;
     }
     if (!alert.ProcessAlert(Params().AlertKey())) {
-        message.Punish(10);
+        ++message.from.nForeignSignatures;
         return true;
     }
     {

@@ -15,7 +15,7 @@ struct PeerMessage {
     CNode& from;
     const std::string& command;
     CDataStream& payload;         // has the version in which the peer writes
-    const int64_t nTimeReceived;  // microseconds
+    const int64_t nTimeReceived;  // in microseconds of the steady clock
     CConnman& connman;
     const std::atomic<bool>& fInterrupt;  // the node is shutting down: return soon
     // The block, in place of the payload, if other threads have read it already.

@@ -47,18 +47,18 @@ void EndQuestion(CNodeState& state)
     state.nHeadersDeadline = 0;
     --nHeaderQuestions;
     state.fHeadersAsked = true;
-    state.nNextHeadersTime = IsCaughtUp() ? NEVER : GetTimeMicros() + PATIENCE;
+    state.nNextHeadersTime = IsCaughtUp() ? NEVER : GetSteadyMicros() + PATIENCE;
 }
 
 void EndTurn(CNode& node, CNodeState& state)
 {
     const bool delivering = state.nSilences == 0 && !IsCaughtUp();
     if (delivering && !HasOtherSource(state)) {
-        state.nHeadersDeadline = GetTimeMicros() + PATIENCE;
+        state.nHeadersDeadline = GetSteadyMicros() + PATIENCE;
         return;
     }
     EndQuestion(state);
-    if (delivering) state.nNextHeadersTime = GetTimeMicros() + SHORT_BREAK;
+    if (delivering) state.nNextHeadersTime = GetSteadyMicros() + SHORT_BREAK;
     if (state.nSilences == 0) return;
     LogPrintCategory("net", "no headers from peer=%d, passing it over\n", node.id);
     if (state.nSilences < MAX_SILENCES || node.fWhitelisted || !HasOtherSource(state)) return;
@@ -116,7 +116,7 @@ int64_t GetNewestHeaderTime()
 void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
                     const uint256& hashStop)
 {
-    GetNodeState(pnode->id).nHeadersAskedTime = GetTimeMicros();
+    GetNodeState(pnode->id).nHeadersAskedTime = GetSteadyMicros();
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::GETHEADERS,
                                           chainActive.GetLocator(from), hashStop);
 }
@@ -124,7 +124,7 @@ void PushGetHeaders(CNode* pnode, CConnman& connman, const CBlockIndex* from,
 void AskForHeaders(CNode& to, CConnman& connman, bool fMayFetch)
 {
     CNodeState& state = GetNodeState(to.id);
-    const int64_t now = GetTimeMicros();
+    const int64_t now = GetSteadyMicros();
     if (state.nHeadersDeadline != 0 && now > state.nHeadersDeadline) EndTurn(to, state);
     if (!fImporting && !fReindex) JudgePeers();
     if (to.fDisconnect || to.fClient || fImporting || fReindex) return;
@@ -174,7 +174,7 @@ void NoteFork(const CNode& from, const CBlockIndex* last, bool fRefused)
 
 void AskForHeadersAgain(CNode& to)
 {
-    GetNodeState(to.id).nNextHeadersTime = GetTimeMicros() + PATIENCE;
+    GetNodeState(to.id).nNextHeadersTime = GetSteadyMicros() + PATIENCE;
 }
 
 bool MayGoOn(const CNode& from)
@@ -194,7 +194,7 @@ bool MustNewBlocksWait(const CNode& from)
     // A peer that was still catching up itself has ignored the question. Since it announces blocks,
     // it answers now.
     const bool fIgnored = state.nHeadersDeadline != 0 && state.nSilences > 0 &&
-                          GetTimeMicros() > state.nHeadersAskedTime + ANSWER_TIME;
+                          GetSteadyMicros() > state.nHeadersAskedTime + ANSWER_TIME;
     return !fIgnored;
 }
 

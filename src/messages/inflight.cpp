@@ -54,7 +54,7 @@ void UpdateBlockAvailability(NodeId id, const uint256& hash)
 
 static void StartDownloading(CNodeState& state)
 {
-    state.nDownloadingSince = std::max(state.nDownloadingSince, GetTimeMicros());
+    state.nDownloadingSince = std::max(state.nDownloadingSince, GetSteadyMicros());
     state.nBytesBeforeDownload = state.nBytesReceived;
 }
 
@@ -70,7 +70,7 @@ void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pind
     state.vBlocksInFlight.push_back({hash, pindex, pindex != nullptr});
     ++state.nBlocksInFlight;
     if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
-    mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetTimeMicros(),
+    mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetSteadyMicros(),
                                std::move(setPeersAsked)};
 }
 
@@ -80,8 +80,8 @@ void MeasureLine(uint64_t nBytesReceived)
     constexpr int MEMORY_SAMPLES = 3600;
     static int64_t nLastTime = 0;
     static uint64_t nLastBytes = 0;
-    const int64_t now = GetTimeMicros();
-    if (now - nLastTime < SAMPLE_MICROS && now >= nLastTime) return;
+    const int64_t now = GetSteadyMicros();
+    if (now - nLastTime < SAMPLE_MICROS) return;
     // The count begins anew with each connection manager.
     const uint64_t nBytes = nBytesReceived - std::min(nLastBytes, nBytesReceived);
     const uint64_t nSpeed = nBytes * SAMPLE_MICROS / std::max(now - nLastTime, SAMPLE_MICROS);
@@ -98,7 +98,7 @@ bool IsDelivering(const CNodeState& state)
     if (nBytes > MAX_PROTOCOL_MESSAGE_LENGTH) return false;
     // All peers that send blocks share the line, and none has the same part of it all the time.
     const uint64_t nShare = nLineSpeed / (4 * std::max(nPeersWithValidatedDownloads, 1));
-    const double seconds = (GetTimeMicros() - state.nDownloadingSince) / 1e6;
+    const double seconds = (GetSteadyMicros() - state.nDownloadingSince) / 1e6;
     return nBytes >= std::max(nShare, LEAST_SPEED) * seconds;
 }
 
@@ -120,7 +120,7 @@ bool IsHeldBack(const uint256& hash, NodeId id)
     // Every further peer gets more time. Outbound peers take over first: an attacker cannot have
     // planted many of them.
     const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
-    return GetTimeMicros() > nSince + (nPatience << nDoublings);
+    return GetSteadyMicros() > nSince + (nPatience << nDoublings);
 }
 
 bool RemoveBlockInFlight(const uint256& hash)

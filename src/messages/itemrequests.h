@@ -20,7 +20,7 @@
 #include "net/protocol.h"
 #include "util/time.h"
 
-// Any thread may call, with any lock held. Times are in microseconds.
+// Any thread may call, with any lock held. Times are in microseconds of the steady clock.
 class ItemRequests
 {
 public:
@@ -34,14 +34,14 @@ public:
     static constexpr int64_t MEMORY = 60 * 1000000;
 
     // A peer announced an item that this node lacks.
-    void Add(const CNode& peer, const CInv& inv, int64_t now = GetTimeMicros());
+    void Add(const CNode& peer, const CInv& inv, int64_t now = GetSteadyMicros());
     // What this peer is to be asked for now. Each item is given once.
-    std::vector<CInv> TakeDue(NodeId peer, int64_t now = GetTimeMicros());
+    std::vector<CInv> TakeDue(NodeId peer, int64_t now = GetSteadyMicros());
     // The peer has sent the item, or has none. False when it had not announced it.
-    bool Finish(NodeId peer, const CInv& inv, int64_t now = GetTimeMicros());
+    bool Finish(NodeId peer, const CInv& inv, int64_t now = GetSteadyMicros());
     // No peer needs to be asked any more.
     void Forget(const CInv& inv);
-    void RemovePeer(NodeId peer, int64_t now = GetTimeMicros());
+    void RemovePeer(NodeId peer, int64_t now = GetSteadyMicros());
 
     // Whether the peer may announce so many more.
     bool HasRoomFor(size_t nItems, const CNode& peer) const;

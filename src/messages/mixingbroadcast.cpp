@@ -28,7 +28,7 @@ std::map<uint256, StoredBroadcast> mapUBTX;
 
 std::vector<uint256> ListLongUnmined()
 {
-    const int64_t nBefore = GetTime() - UNMINED_SECONDS;
+    const int64_t nBefore = GetSteadyTime() - UNMINED_SECONDS;
     std::vector<uint256> txids;
     LOCK(cs_mapubtx);
     for (const auto& [txid, stored] : mapUBTX) {
@@ -91,7 +91,7 @@ std::optional<CUmbrixBroadcastTx> FindMixingBroadcast(const uint256& txid)
 
 void AddMixingBroadcast(const CUmbrixBroadcastTx& record)
 {
-    StoredBroadcast stored{record, GetTime()};
+    StoredBroadcast stored{record, GetSteadyTime()};
     // The signature does not cover that script: a peer that passes the record on could fill it with
     // megabytes.
     stored.record.masternodeVin = CTxIn(record.masternodeVin.prevout);

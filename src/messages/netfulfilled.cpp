@@ -12,9 +12,9 @@ void CNetFulfilledRequestManager::AddFulfilledRequest(const CAddress& addr,
                                                       int64_t nExtraSeconds)
 {
     constexpr int64_t SWEEP_INTERVAL = 60;  // seconds
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     LOCK(cs_mapFulfilledRequests);
-    if (now < nLastSweep || now >= nLastSweep + SWEEP_INTERVAL) CheckAndRemove();
+    if (now >= nLastSweep + SWEEP_INTERVAL) CheckAndRemove();
     mapFulfilledRequests[addr][strRequest] =
         now + Params().FulfilledExpireSeconds() + nExtraSeconds;
 }
@@ -26,7 +26,7 @@ bool CNetFulfilledRequestManager::HasFulfilledRequest(const CAddress& addr,
     const auto requests = mapFulfilledRequests.find(addr);
     if (requests == mapFulfilledRequests.end()) return false;
     const auto request = requests->second.find(strRequest);
-    return request != requests->second.end() && request->second > GetTime();
+    return request != requests->second.end() && request->second > GetSteadyTime();
 }
 
 void CNetFulfilledRequestManager::RemoveFulfilledRequest(const CAddress& addr,
@@ -39,7 +39,7 @@ void CNetFulfilledRequestManager::RemoveFulfilledRequest(const CAddress& addr,
 
 void CNetFulfilledRequestManager::CheckAndRemove()
 {
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     LOCK(cs_mapFulfilledRequests);
     nLastSweep = now;
     for (auto& [addr, requests] : mapFulfilledRequests) {
@@ -58,4 +58,13 @@ std::string CNetFulfilledRequestManager::ToString() const
 {
     LOCK(cs_mapFulfilledRequests);
     return tinyformat::format("Nodes with fulfilled requests: %d", mapFulfilledRequests.size());
+}
+
+CNetFulfilledRequestManager::Requests CNetFulfilledRequestManager::Shift(Requests requests,
+                                                                         int64_t nSeconds)
+{
+    for (auto& [addr, times] : requests) {
+        for (auto& [name, time] : times) time += nSeconds;
+    }
+    return requests;
 }

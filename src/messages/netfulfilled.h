@@ -7,6 +7,7 @@
 #include "net/netaddress.h"
 #include "serialize/serialize.h"
 #include "util/sync.h"
+#include "util/time.h"
 
 class CAddress;
 
@@ -29,14 +30,23 @@ public:
 
     SERIALIZATION_OP
     {
+        // The file holds dates.
+        const int64_t nOffset = GetTime() - GetSteadyTime();
         LOCK(self.cs_mapFulfilledRequests);
-        READ_WRITE(self.mapFulfilledRequests);
+        Requests stored = Shift(self.mapFulfilledRequests, nOffset);
+        READ_WRITE(stored);
+        if constexpr (action.ForRead()) {
+            self.mapFulfilledRequests = Shift(std::move(stored), -nOffset);
+        }
     }
 
 private:
-    mutable CCriticalSection cs_mapFulfilledRequests;
     // By address and name, the time in seconds until which each request counts.
-    std::map<CNetAddr, std::map<std::string, int64_t>> mapFulfilledRequests;
+    using Requests = std::map<CNetAddr, std::map<std::string, int64_t>>;
+    static Requests Shift(Requests requests, int64_t nSeconds);
+
+    mutable CCriticalSection cs_mapFulfilledRequests;
+    Requests mapFulfilledRequests;  // by the steady clock
     int64_t nLastSweep = 0;
 };
 

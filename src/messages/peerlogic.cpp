@@ -127,7 +127,7 @@ private:
     {
         const auto last = lastQuestions.find(id);
         const bool fOften =
-            last != lastQuestions.end() && GetTimeMicros() < last->second + SELDOM_MICROS;
+            last != lastQuestions.end() && GetSteadyMicros() < last->second + SELDOM_MICROS;
         return fOften ? questionTime : seldomQuestionTime;
     }
 
@@ -185,11 +185,11 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
                      header.nMessageSize, node->id);
     PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
-    const int64_t nStart = GetTimeMicros();
+    const int64_t nStart = GetSteadyMicros();
     const bool fHandled = ProcessSafely(message, header);
     // Not when there was little to go over: a peer whose question waits is looked at again only
     // when the thread wakes.
-    if (IsCostlyQuestion(command) && GetTimeMicros() - nStart > FEW_MICROS) {
+    if (IsCostlyQuestion(command) && GetSteadyMicros() - nStart > FEW_MICROS) {
         QuestionTimeOf(node->id).Charge(nStart);
         lastQuestions[node->id] = nStart;
     }
@@ -245,7 +245,7 @@ void PeerLogicValidation::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIn
         });
         connman->WakeMessageHandler();
     }
-    nTimeBestReceived = GetTime();
+    nTimeBestReceived = GetSteadyTime();
 }
 
 void PeerLogicValidation::BlockChecked(const CBlock& block, const CValidationState& state)

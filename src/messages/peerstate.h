@@ -54,7 +54,7 @@ struct CBlockReject {
     uint256 hashBlock;
 };
 
-// Times are in microseconds.
+// Times are in microseconds of the steady clock.
 struct CNodeState {
     CService address;
     std::string name;
@@ -74,9 +74,9 @@ struct CNodeState {
     int64_t nHeadersDeadline = 0;  // for the answer to our question for headers; 0: none is open
     int64_t nNextHeadersTime = 0;  // of the next question
     int64_t nHeadersAskedTime = 0;
-    int nSilences = 0;             // how often it did not answer, one after the other
-    bool fHeadersAsked = false;    // it had its time to answer
-    bool fHeadersEnded = false;    // it has told of all blocks that it knows
+    int nSilences = 0;           // how often it did not answer, one after the other
+    bool fHeadersAsked = false;  // it had its time to answer
+    bool fHeadersEnded = false;  // it has told of all blocks that it knows
 
     std::list<QueuedBlock> vBlocksInFlight;  // in the order of the requests
     // What other threads do for the first messages in its queue, all of them blocks; null where
@@ -137,5 +137,5 @@ extern int nPeersWithValidatedDownloads;
 // The time of the newest header that a peer ever announced and we took, in seconds.
 extern int64_t nNewestHeaderTime;
 
-// When the tip last moved, in seconds. Needs no lock.
+// When the tip last moved, in seconds of the steady clock. Needs no lock.
 extern std::atomic<int64_t> nTimeBestReceived;

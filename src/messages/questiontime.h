@@ -12,21 +12,19 @@
 class QuestionTime
 {
 public:
-    bool IsUp(int64_t now = GetTimeMicros()) const { return now < nNextStart && now >= nLastEnd; }
+    bool IsUp(int64_t now = GetSteadyMicros()) const { return now < nNextStart; }
     // For a question that was taken up at that time, and is answered.
     void Charge(int64_t nStart)
     {
-        const int64_t now = GetTimeMicros();
-        nLastEnd = now;
+        const int64_t now = GetSteadyMicros();
         nNextStart = now + std::min(3 * (now - nStart), LONGEST_WAIT);
     }
 
 private:
-    // The question may have waited for a lock, or the clock was set, or the machine slept. A peer
-    // whose question waits is not heard at all, not even with a block.
+    // The question may have waited for a lock, or the machine slept. A peer whose question waits is
+    // not heard at all, not even with a block.
     static constexpr int64_t LONGEST_WAIT = 10000000;
 
-    std::atomic<int64_t> nLastEnd{0};
     std::atomic<int64_t> nNextStart{0};
 };
 

@@ -126,7 +126,7 @@ void Sending::Run()
     TRY_LOCK(cs_main, lock);
     if (!lock) return;
     state = &GetNodeState(to.id);
-    now = GetTimeMicros();
+    now = GetSteadyMicros();
     PunishIfDue();
     SendRejects();
     // Its messages are handled from its "version" on, so it may owe us blocks already.
@@ -143,7 +143,7 @@ void Sending::Run()
     RepeatOffers();
     SendInventory();
 
-    now = GetTimeMicros();
+    now = GetSteadyMicros();
     CheckBlockDownload();
     if (to.fDisconnect) return;
     std::vector<CInv> requests;
@@ -154,12 +154,13 @@ void Sending::Run()
 
 void Sending::Ping()
 {
-    const bool fDue = to.nPingNonceSent == 0 && to.nPingUsecStart + PING_INTERVAL < GetTimeMicros();
+    const bool fDue =
+        to.nPingNonceSent == 0 && to.nPingUsecStart + PING_INTERVAL < GetSteadyMicros();
     if (!to.fPingQueued && !fDue) return;
     uint64_t nonce = 0;
     while (nonce == 0) GetRandBytes(reinterpret_cast<unsigned char*>(&nonce), sizeof(nonce));
     to.fPingQueued = false;
-    to.nPingUsecStart = GetTimeMicros();
+    to.nPingUsecStart = GetSteadyMicros();
     to.nPingNonceSent = nonce;
     Push(NetMsgType::PING, nonce);
 }

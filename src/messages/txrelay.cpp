@@ -157,7 +157,7 @@ void OnAccepted(PeerMessage& message, const CInv& inv, const CUmbrixBroadcastTx&
     }
     mempool.check(*pcoinsTip);
     message.connman.RelayTransaction(tx);
-    from.nLastTXTime = GetTime();
+    from.nLastTXTime = GetSteadyMicros();
     LogPrintCategory("mempool", "AcceptToMemoryPool: peer=%d: accepted %s (poolsz %u txn, %u kB)\n",
                      from.id, inv.hash.ToString(), mempool.size(),
                      mempool.DynamicMemoryUsage() / 1000);

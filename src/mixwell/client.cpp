@@ -247,7 +247,7 @@ void CMixwellClient::UpdatedBlockTip(const CBlockIndex* tip)
 void CMixwellClient::NewBlock()
 {
     constexpr int64_t LEAST_SECONDS = 10;
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     if (now - nTimeLastNewBlock < LEAST_SECONDS) return;
     nTimeLastNewBlock = now;
     LogPrintCategory("mixwell", "CMixwellClient::NewBlock\n");

@@ -30,7 +30,7 @@ CMixwellBase::SessionLock::~SessionLock()
 }
 
 CMixwellBase::CMixwellBase(const char* name)
-    : clock(GetTimeMillis), draw(GetRandInt), queues(name), name(name)
+    : clock(GetSteadyMillis), draw(GetRandInt), queues(name), name(name)
 {
 }
 

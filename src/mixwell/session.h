@@ -39,7 +39,7 @@ struct MixingSnapshot {
 class CMixwellBase
 {
 public:
-    // The real clock in milliseconds, and a number below a bound. Only tests replace them.
+    // The steady clock in milliseconds, and a number below a bound. Only tests replace them.
     std::function<int64_t()> clock;
     std::function<int(int)> draw;
 

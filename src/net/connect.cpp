@@ -39,12 +39,12 @@ bool MustWait(int error)
 // for an error.
 int WaitForSocket(SOCKET s, short events, int64_t milliseconds)
 {
-    const int64_t end = GetTimeMillis() + milliseconds;
+    const int64_t end = GetSteadyMillis() + milliseconds;
     pollfd descriptor{s, events, 0};
     int result;
     do {
         result =
-            poll(&descriptor, 1, static_cast<int>(std::max<int64_t>(0, end - GetTimeMillis())));
+            poll(&descriptor, 1, static_cast<int>(std::max<int64_t>(0, end - GetSteadyMillis())));
     } while (result < 0 && errno == EINTR);
     return result;
 }
@@ -53,7 +53,7 @@ int WaitForSocket(SOCKET s, short events, int64_t milliseconds)
 bool InterruptibleRecv(void* buffer, size_t length, SOCKET s)
 {
     auto* next = static_cast<char*>(buffer);
-    const int64_t end = GetTimeMillis() + SOCKS5_RECV_TIMEOUT;
+    const int64_t end = GetSteadyMillis() + SOCKS5_RECV_TIMEOUT;
     int64_t left = SOCKS5_RECV_TIMEOUT;
     while (length > 0 && left > 0) {
         const ssize_t received = recv(s, next, length, 0);
@@ -65,7 +65,7 @@ bool InterruptibleRecv(void* buffer, size_t length, SOCKET s)
             return false;
         }
         if (interruptSocks5Recv) return false;
-        left = end - GetTimeMillis();
+        left = end - GetSteadyMillis();
     }
     return length == 0;
 }

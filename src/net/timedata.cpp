@@ -1,6 +1,7 @@
 #include "net/timedata.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <limits>
 #include <set>
 
@@ -9,6 +10,7 @@
 #include "util/misc_warning.h"
 #include "util/sync.h"
 #include "util/time.h"
+#include "util/translation.h"
 #include "util/ui_interface.h"
 
 namespace
@@ -17,20 +19,35 @@ constexpr size_t MAX_SOURCES = 200;
 constexpr int64_t MAX_OFFSET = 70 * 60;   // a larger median is not applied
 constexpr int64_t CLOSE_ENOUGH = 5 * 60;  // a peer whose clock confirms ours
 
+// The median of fewer samples, our own clock among them, changes nothing.
+constexpr size_t MIN_SAMPLES = 5;
+
 std::atomic<int64_t> nTimeOffset{0};
+// How far the system's clock was ahead of the steady one when others were last read.
+constexpr int64_t NEVER = std::numeric_limits<int64_t>::max();
+std::atomic<int64_t> nClockLead{NEVER};
 
 CCriticalSection cs_timeOffset;
 std::set<CNetAddr> setKnownTimeSources;
 CMedianFilter<int64_t> timeOffsetFilter(MAX_SOURCES, 0);  // our own clock counts as the first
 bool fClockWarningShown = false;
 
+std::string clockWarning;  // that was shown
+
 constexpr size_t MAX_READINGS = 9;
-std::deque<int64_t> recentOffsets;
+std::deque<std::pair<CNetAddr, int64_t>> recentOffsets;
 
 // No absolute values: the lowest number has none.
 bool Within(int64_t offset, int64_t bound)
 {
     return offset > -bound && offset < bound;
+}
+
+// No clock is so far away, and no sum of such numbers is too large.
+int64_t Bounded(int64_t offset)
+{
+    constexpr int64_t BOUND = int64_t{1} << 60;
+    return std::clamp(offset, -BOUND, BOUND);
 }
 
 // Under cs_timeOffset. False when our own clock must be wrong, or theirs.
@@ -39,7 +56,34 @@ bool ApplyMedian()
     const int64_t median = timeOffsetFilter.median();
     const bool isNear = Within(median, MAX_OFFSET);
     nTimeOffset = isNear ? median : 0;
+    if (isNear) {
+        fClockWarningShown = false;
+        if (!clockWarning.empty() && GetMiscWarning() == clockWarning) SetMiscWarning("");
+    }
     return isNear;
+}
+
+int64_t GetClockLead()
+{
+    return GetTime() - GetSteadyTime();
+}
+
+// By more than a tick, which may come between the readings of the two.
+bool WasClockSet()
+{
+    return nClockLead != NEVER && std::abs(GetClockLead() - nClockLead) > 1;
+}
+
+// Under cs_timeOffset, before it is used.
+void FollowClock()
+{
+    if (nClockLead == NEVER) nClockLead = GetClockLead();
+    if (!WasClockSet()) return;
+    const int64_t lead = GetClockLead();
+    const int64_t before = nClockLead.exchange(lead);
+    timeOffsetFilter.shift(before - lead);
+    for (auto& [source, offset] : recentOffsets) offset += before - lead;
+    if (timeOffsetFilter.size() >= MIN_SAMPLES) ApplyMedian();
 }
 
 // Under cs_timeOffset. Once, until the clock is right again.
@@ -64,6 +108,10 @@ void LogSamples(const std::vector<int64_t>& samples)
 
 int64_t GetTimeOffset()
 {
+    if (WasClockSet()) {
+        LOCK(cs_timeOffset);
+        FollowClock();
+    }
     return nTimeOffset;
 }
 
@@ -80,11 +128,13 @@ int64_t GetPeerClockOffset(int64_t nPeerTime)
                          : std::numeric_limits<int64_t>::max();
 }
 
-int64_t GetClockLag()
+int64_t GetClockLag(size_t nLeastClocks)
 {
     LOCK(cs_timeOffset);
-    std::vector<int64_t> offsets(recentOffsets.begin(), recentOffsets.end());
-    if (offsets.empty()) return 0;
+    FollowClock();
+    if (recentOffsets.size() < nLeastClocks) return 0;
+    std::vector<int64_t> offsets;
+    for (const auto& [source, offset] : recentOffsets) offsets.push_back(offset);
     std::sort(offsets.begin(), offsets.end());
     // Of the middle two the one that says less.
     const int64_t lower = offsets[(offsets.size() - 1) / 2];
@@ -92,38 +142,49 @@ int64_t GetClockLag()
     return lower > 0 ? lower : std::min<int64_t>(upper, 0);
 }
 
-void NoteClockOffset(int64_t nOffset)
+void NoteClockOffset(const CNetAddr& source, int64_t nOffset)
 {
     LOCK(cs_timeOffset);
+    FollowClock();
+    std::erase_if(recentOffsets, [&](const auto& reading) { return reading.first == source; });
     if (recentOffsets.size() == MAX_READINGS) recentOffsets.pop_front();
-    // The lowest number has no absolute value.
-    recentOffsets.push_back(std::max(nOffset, -std::numeric_limits<int64_t>::max()));
+    recentOffsets.emplace_back(source, Bounded(nOffset));
+}
+
+std::string DescribeWrongClock()
+{
+    constexpr int64_t NOTICEABLE = 60;
+    // As many peers as it takes to correct the time.
+    const int64_t lag = GetClockLag(MIN_SAMPLES - 1);
+    if (std::abs(lag) < NOTICEABLE) return "";
+    return lag > 0 ? _("Warning: This computer's clock is more than a minute behind those of its "
+                       "peers, so new blocks and payments arrive late. Set it right.")
+                   : _("Warning: This computer's clock is more than a minute ahead of those of its "
+                       "peers, so the network seems to lag behind. Set it right.");
 }
 
 void AddTimeData(const CNetAddr& source, int64_t nOffset)
 {
-    NoteClockOffset(nOffset);
+    NoteClockOffset(source, nOffset);
+    const std::string warning =
+        _("Please check that your computer's date and time are correct! If your clock is wrong "
+          "Kova Core will not work properly.");
     std::vector<int64_t> samples;
     bool applied = false;
-    bool isNear = false;
     bool warn = false;
     {
         LOCK(cs_timeOffset);
         if (setKnownTimeSources.size() == MAX_SOURCES) return;
         if (!setKnownTimeSources.insert(source).second) return;
-        timeOffsetFilter.input(nOffset);
+        FollowClock();
+        timeOffsetFilter.input(Bounded(nOffset));
         samples = timeOffsetFilter.sorted();
-        applied = samples.size() >= 5 && samples.size() % 2 == 1;
-        if (applied) isNear = ApplyMedian();
-        if (isNear) fClockWarningShown = false;
-        warn = applied && !isNear && MustWarn();
+        applied = samples.size() >= MIN_SAMPLES && samples.size() % 2 == 1;
+        warn = applied && !ApplyMedian() && MustWarn();
+        if (warn) clockWarning = warning;
     }
     LogPrintCategory("net", "added time data, samples %d, offset %+d (%+d minutes)\n",
                      samples.size(), nOffset, nOffset / 60);
-    const std::string warning =
-        _("Please check that your computer's date and time are correct! If your clock is wrong "
-          "Kova Core will not work properly.");
-    if (isNear && GetMiscWarning() == warning) SetMiscWarning("");
     if (warn) {
         SetMiscWarning(warning);
         // The message thread must not wait for the user.

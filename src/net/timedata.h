@@ -1,5 +1,6 @@
 // The time on which the network agrees: the system's clock, corrected by the median of what those
-// peers report that this node chose itself. Any thread may call.
+// peers report that this node chose itself. When the system's clock is set, all that was read of
+// others still counts. Any thread may call.
 #pragma once
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <deque>
+#include <string>
 #include <vector>
 
 class CNetAddr;
@@ -32,6 +34,11 @@ public:
         assert(size > 0);
         if (size % 2 == 1) return values[size / 2];
         return static_cast<T>((__int128{values[size / 2 - 1]} + values[size / 2]) / 2);
+    }
+
+    void shift(T distance)
+    {
+        for (T& value : vWindow) value += distance;
     }
 
     size_t size() const { return vWindow.size(); }
@@ -60,8 +67,10 @@ int64_t GetPeerClockOffset(int64_t nPeerTime);
 void AddTimeData(const CNetAddr& source, int64_t nOffset);
 
 // How many seconds the system's clock is behind others that were read lately, where most of them
-// agree. Unlike the offset above it follows a clock that was set meanwhile.
-int64_t GetClockLag();
-// Adds the reading of one that strangers cannot choose. Peers that go through AddTimeData count
-// too.
-void NoteClockOffset(int64_t nOffset);
+// agree; 0 with fewer of them than that.
+int64_t GetClockLag(size_t nLeastClocks = 1);
+// Adds the reading of one that strangers cannot choose. Of each address the last one counts. Peers
+// that go through AddTimeData count too.
+void NoteClockOffset(const CNetAddr& source, int64_t nOffset);
+// What is to be said when the system's clock is over a minute wrong; else empty.
+std::string DescribeWrongClock();

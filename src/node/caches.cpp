@@ -89,7 +89,7 @@ bool LoadWhatMasternodesSigned()
 bool LoadCaches(StartUp&)
 {
     const std::lock_guard lock(csFiles);
-    nTimeListStored = GetTime();
+    nTimeListStored = GetSteadyTime();
     fLoaded = Masternodes().Load(_("Loading masternode cache..."),
                                  _("Failed to load masternode cache from")) &&
               LoadWhatMasternodesSigned() &&
@@ -102,10 +102,10 @@ void StoreMasternodeListIfDue()
 {
     const std::lock_guard lock(csFiles);
     if (!fLoaded || !IsMasternodeListSynced() ||
-        GetTime() - nTimeListStored < MN_MIN_PING_SECONDS) {
+        GetSteadyTime() - nTimeListStored < MN_MIN_PING_SECONDS) {
         return;
     }
-    nTimeListStored = GetTime();
+    nTimeListStored = GetSteadyTime();
     Masternodes().Write();
 }
 

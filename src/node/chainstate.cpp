@@ -218,7 +218,7 @@ bool LoadWithRepair(const CacheSizes& sizes)
     while (true) {
         const bool rebuilding = fReindex;
         uiInterface.InitMessage(_("Loading block index..."));
-        const int64_t begin = GetTimeMillis();
+        const int64_t begin = GetSteadyMillis();
         std::string problem;
         try {
             problem = LoadOnce(sizes, reindexChainState);
@@ -235,7 +235,7 @@ bool LoadWithRepair(const CacheSizes& sizes)
             problem = _("Error opening block database");
         }
         if (problem.empty()) {
-            LogPrintMessage(" block index %15dms\n", GetTimeMillis() - begin);
+            LogPrintMessage(" block index %15dms\n", GetSteadyMillis() - begin);
             return true;
         }
         if (rebuilding) return InitError(problem);

@@ -268,10 +268,10 @@ bool Rescan()
     uiInterface.InitMessage(_("Rescanning..."));
     LogPrintMessage("Rescanning last %i blocks (from block %i)...\n", tip->nHeight - start->nHeight,
                     start->nHeight);
-    const int64_t begin = GetTimeMillis();
+    const int64_t begin = GetSteadyMillis();
     bool complete = false;
     pwalletMain->ScanForWalletTransactions(start, true, &complete);
-    LogPrintMessage(" rescan      %15dms\n", GetTimeMillis() - begin);
+    LogPrintMessage(" rescan      %15dms\n", GetSteadyMillis() - begin);
     if (!complete && !ShutdownRequested()) {
         InitWarning(
             _("A block cannot be read, so the wallet may lack transactions. Restart with -reindex "
@@ -323,7 +323,7 @@ bool LoadWallet(StartUp&)
     if (!ZapTransactions()) return false;
 
     uiInterface.InitMessage(_("Loading wallet..."));
-    const int64_t begin = GetTimeMillis();
+    const int64_t begin = GetSteadyMillis();
     pwalletMain = new CWallet(WalletFileName());
     bool firstRun = true;
     try {
@@ -339,7 +339,7 @@ bool LoadWallet(StartUp&)
             _("Make sure to encrypt your wallet and delete all non-encrypted backups after you "
               "verified that wallet works!"));
     }
-    LogPrintMessage(" wallet      %15dms\n", GetTimeMillis() - begin);
+    LogPrintMessage(" wallet      %15dms\n", GetSteadyMillis() - begin);
 
     RegisterValidationInterface(pwalletMain);
     if (!Rescan()) return false;

@@ -84,7 +84,7 @@ bool CQuicklock::IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid,
 // False when the masternode sends orphan votes more often than the average.
 bool CQuicklock::CheckOrphanVoteRate(const CTxLockVote& vote)
 {
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     const auto last = mapMasternodeOrphanVoteExpiry.find(vote.outpointMasternode);
     if (last != mapMasternodeOrphanVoteExpiry.end() && last->second > now &&
         last->second > GetAverageMasternodeOrphanVoteTime()) {

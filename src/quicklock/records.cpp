@@ -149,11 +149,11 @@ int CTxLockRequest::GetMaxSignatures() const
     return static_cast<int>(vin.size()) * QUICKLOCK_VOTERS;
 }
 
-LockAge::LockAge() : nTimeCreated(GetTime()) {}
+LockAge::LockAge() : nTimeCreated(GetSteadyTime()) {}
 
 bool LockAge::IsOlderThan(int64_t nSeconds) const
 {
-    return GetTime() - nTimeCreated > nSeconds;
+    return GetSteadyTime() - nTimeCreated > nSeconds;
 }
 
 bool LockAge::IsExpired(int nHeight) const

@@ -70,7 +70,7 @@ bool CQuicklock::CreateTxLockCandidate(const CTxLockRequest& request)
         return true;
     }
     candidate.txLockRequest = request;
-    candidate.nTimeCreated = GetTime();  // early votes take nothing of its time
+    candidate.nTimeCreated = GetSteadyTime();  // early votes take nothing of its time
     LogPrintMessage("CQuicklock::CreateTxLockCandidate -- %s, txid=%s\n",
                     fNew ? "new" : "update empty", id);
     for (const CTxIn& in : request.vin) candidate.AddOutPointLock(in.prevout);

@@ -115,7 +115,7 @@ void CQuicklock::RemoveWhatIsOver()
     }
     for (const uint256& txid : stranded) EraseRequests(txid);
 
-    std::erase_if(mapMasternodeOrphanVoteExpiry, [now = GetTime()](const auto& entry) {
+    std::erase_if(mapMasternodeOrphanVoteExpiry, [now = GetSteadyTime()](const auto& entry) {
         if (entry.second >= now) return false;
         LogPrintCategory("quicklock",
                          "CQuicklock::CheckAndRemove -- Removing timed out orphan masternode vote: "

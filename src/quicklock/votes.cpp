@@ -160,14 +160,12 @@ bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
 
 void CQuicklock::AbstainAfterStart()
 {
-    nStartTime = GetTime();
+    nStartTime = GetSteadyTime();
 }
 
 void CQuicklock::Vote(const uint256& txid, CConnman& connman)
 {
-    // A clock that was put back ends it.
-    const int64_t nUptime = GetTime() - nStartTime;
-    if (nUptime >= 0 && nUptime < ABSTENTION_SECONDS) return;
+    if (GetSteadyTime() - nStartTime < ABSTENTION_SECONDS) return;
     LOCK(cs_main);
     {
         LOCK(cs_quicklock);

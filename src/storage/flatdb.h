@@ -65,7 +65,7 @@ public:
 
     FlatDBReadStatus Read(T& object) const
     {
-        const int64_t nStart = GetTimeMillis();
+        const int64_t nStart = GetSteadyMillis();
         CDataStream stream(SER_DISK, CLIENT_VERSION);
         FlatDBReadStatus status = ReadFrame(stream);
         if (status == FlatDBReadStatus::ReadOk) {
@@ -79,7 +79,7 @@ public:
         if (status == FlatDBReadStatus::ReadBadFormat) object.Clear();
         if (status != FlatDBReadStatus::ReadOk) return status;
 
-        LogPrintMessage("Loaded info from %s  %dms\n", strFilename, GetTimeMillis() - nStart);
+        LogPrintMessage("Loaded info from %s  %dms\n", strFilename, GetSteadyMillis() - nStart);
         LogPrintMessage("     %s\n", object.ToString());
         LogPrintMessage("%s: Cleaning....\n", "Read");
         if (cleanUp) cleanUp(object);
@@ -89,12 +89,12 @@ public:
 
     bool Write(const T& object) const
     {
-        const int64_t nStart = GetTimeMillis();
+        const int64_t nStart = GetSteadyMillis();
         CDataStream stream(SER_DISK, CLIENT_VERSION);
         StartFrame(stream);
         stream << object;
         if (!WriteFrame(stream)) return false;
-        LogPrintMessage("Written info to %s  %dms\n", strFilename, GetTimeMillis() - nStart);
+        LogPrintMessage("Written info to %s  %dms\n", strFilename, GetSteadyMillis() - nStart);
         LogPrintMessage("     %s\n", object.ToString());
         return true;
     }
@@ -110,13 +110,13 @@ public:
     // False when the object was not stored.
     bool Dump(const T& object) const
     {
-        const int64_t nStart = GetTimeMillis();
+        const int64_t nStart = GetSteadyMillis();
         LogPrintMessage("Verifying %s format...\n", strFilename);
         CDataStream old(SER_DISK, CLIENT_VERSION);
         if (!MayReplace(ReadFrame(old), "Dump")) return false;
         LogPrintMessage("Writing info to %s...\n", strFilename);
         if (!Write(object)) return false;
-        LogPrintMessage("%s dump finished  %dms\n", strFilename, GetTimeMillis() - nStart);
+        LogPrintMessage("%s dump finished  %dms\n", strFilename, GetSteadyMillis() - nStart);
         return true;
     }
 

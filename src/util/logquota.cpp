@@ -16,7 +16,7 @@ LogQuota::LogQuota(int64_t burstBytes, int64_t bytesPerSecond, LogQuota* parent)
       bytesPerSecond(bytesPerSecond),
       parent(parent),
       left(burstBytes),
-      refillTime(GetTimeMillis())
+      refillTime(GetSteadyMicros())
 {
 }
 
@@ -34,9 +34,9 @@ bool LogQuota::Admit(size_t bytes)
 
 bool LogQuota::Take(int64_t bytes)
 {
-    if (const int64_t seconds = (GetTimeMillis() - refillTime) / 1000; seconds > 0) {
+    if (const int64_t seconds = (GetSteadyMicros() - refillTime) / 1000000; seconds > 0) {
         left = std::min(burstBytes, left + seconds * bytesPerSecond);
-        refillTime += seconds * 1000;
+        refillTime += seconds * 1000000;
     }
     // Silent until half has come back, so that the notice below is rare too.
     if (exhausted && left < burstBytes / 2) return false;

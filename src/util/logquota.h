@@ -35,6 +35,6 @@ private:
     const int64_t bytesPerSecond;
     LogQuota* const parent;
     int64_t left;
-    int64_t refillTime;  // milliseconds
+    int64_t refillTime;  // microseconds
     bool exhausted = false;
 };

@@ -2,9 +2,10 @@
 
 #include "util/log.h"
 
-#include <boost/chrono/system_clocks.hpp>
+#include <boost/chrono/duration.hpp>
 #include <boost/thread/thread.hpp>
 
+#include <algorithm>
 #include <cassert>
 #include <exception>
 
@@ -20,14 +21,6 @@ static void RunTask(CScheduler::Function task)
     } catch (...) {
         PrintExceptionContinue(nullptr, "scheduler");
     }
-}
-
-static boost::chrono::system_clock::time_point ToBoost(CScheduler::TimePoint time)
-{
-    const std::chrono::nanoseconds sinceEpoch = time.time_since_epoch();
-    return boost::chrono::system_clock::time_point(
-        boost::chrono::duration_cast<boost::chrono::system_clock::duration>(
-            boost::chrono::nanoseconds(sinceEpoch.count())));
 }
 
 CScheduler::~CScheduler()
@@ -48,8 +41,9 @@ void CScheduler::serviceQueue()
                 continue;
             }
             const TimePoint due = taskQueue.begin()->first;
-            if (std::chrono::system_clock::now() < due) {
-                newTask.wait_until(lock, ToBoost(due));
+            if (const BootClock::duration left = due - BootClock::now(); left.count() > 0) {
+                const auto step = std::min<BootClock::duration>(left, BootClock::LONGEST_WAIT);
+                newTask.wait_for(lock, boost::chrono::nanoseconds(step.count()));
                 continue;
             }
             Function task = std::move(taskQueue.begin()->second);
@@ -74,7 +68,7 @@ void CScheduler::schedule(Function task, TimePoint due)
 
 void CScheduler::scheduleFromNow(Function task, int64_t seconds)
 {
-    schedule(std::move(task), std::chrono::system_clock::now() + std::chrono::seconds(seconds));
+    schedule(std::move(task), BootClock::now() + std::chrono::seconds(seconds));
 }
 
 void CScheduler::scheduleEvery(Function task, int64_t seconds)

@@ -1,10 +1,10 @@
 // A queue of timed tasks, served by one or more threads of its own.
 #pragma once
 
+#include "util/bootclock.h"
 #include "util/sync.h"
 #include "util/waitable.h"
 
-#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -16,7 +16,7 @@ class CScheduler
 {
 public:
     using Function = std::function<void()>;
-    using TimePoint = std::chrono::system_clock::time_point;
+    using TimePoint = BootClock::time_point;
 
     CScheduler() = default;
     // The threads inside serviceQueue must have been interrupted and joined before.

@@ -8,13 +8,28 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "util/bootclock.h"
 #include "util/tinyformat.h"
 
 namespace
 {
 std::atomic<int64_t> mockTime{0};
+std::atomic<int64_t> mockSteadyTime{0};
+// How much more time has passed than the real one, since the mock time moved.
+std::atomic<int64_t> steadyLead{0};
 
 constexpr int64_t DAY = 24 * 60 * 60;
+
+int64_t MicrosSinceBoot()
+{
+    using namespace std::chrono;
+    return duration_cast<microseconds>(BootClock::now().time_since_epoch()).count();
+}
+
+int64_t GetRealSteadyTime()
+{
+    return GetSteadyMicros() / 1000000;
+}
 
 void appendPadded(std::string& text, int64_t number, std::size_t width)
 {
@@ -33,9 +48,32 @@ int64_t GetTime()
     return now;
 }
 
+int64_t GetSteadyTime()
+{
+    if (const int64_t mocked = mockSteadyTime) return mocked;
+    return GetRealSteadyTime() + steadyLead;
+}
+
+int64_t GetSteadyMillis()
+{
+    return GetSteadyMicros() / 1000;
+}
+
+int64_t GetSteadyMicros()
+{
+    // Both clocks begin a second at the same moment, as long as nobody sets one.
+    static const int64_t start = GetTimeMicros() - MicrosSinceBoot();
+    return start + MicrosSinceBoot();
+}
+
 void SetMockTime(int64_t seconds)
 {
+    const int64_t before = GetTime();
+    int64_t steady = GetSteadyTime();
     mockTime = seconds;
+    steady += std::max<int64_t>(GetTime() - before, 0);
+    steadyLead = steady - GetRealSteadyTime();
+    mockSteadyTime = seconds == 0 ? 0 : steady;
 }
 
 int64_t GetTimeMillis()

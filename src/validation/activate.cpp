@@ -57,7 +57,7 @@ using BlockSet = std::set<const CBlockIndex*>;
 // Adds the time since `start` to a total, logs both and gives the time now.
 int64_t LogPhase(const char* text, int64_t start, int64_t& total)
 {
-    const int64_t now = GetTimeMicros();
+    const int64_t now = GetSteadyMicros();
     total += now - start;
     LogPrintCategory("bench", text, (now - start) * 0.001, total * 0.000001);
     return now;
@@ -256,7 +256,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
                 const CBlock* block)
 {
     assert(index->pprev == chainActive.Tip());
-    const int64_t start = GetTimeMicros();
+    const int64_t start = GetSteadyMicros();
     CBlock stored;
     const std::shared_ptr<BlockAhead> ahead =
         block ? nullptr : BlockAhead::Find(index->GetBlockHash());
@@ -317,7 +317,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
         return AbortWithFatalError(state, "Failed to read block");
     }
 
-    const int64_t start = GetTimeMicros();
+    const int64_t start = GetSteadyMicros();
     {
         CCoinsViewCache view(pcoinsTip.get());
         if (!DisconnectBlock(block, state, index, view)) {
@@ -329,7 +329,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
         const bool flushed = view.Flush();
         assert(flushed);
     }
-    LogPrintCategory("bench", "- Disconnect block: %.2fms\n", (GetTimeMicros() - start) * 0.001);
+    LogPrintCategory("bench", "- Disconnect block: %.2fms\n", (GetSteadyMicros() - start) * 0.001);
     // The pool judges the returning transactions by the tip.
     UpdateTip(index->pprev);
     setBlockIndexCandidates.insert({index, index->pprev});

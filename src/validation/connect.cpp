@@ -67,7 +67,7 @@ struct {
 // Adds the time since `since`, which moves to now, to a total; gives it in milliseconds.
 double TakeTime(int64_t& since, int64_t& total)
 {
-    const int64_t now = GetTimeMicros();
+    const int64_t now = GetSteadyMicros();
     const int64_t spent = now - since;
     since = now;
     total += spent;
@@ -180,7 +180,7 @@ private:
 
 bool Connection::Run()
 {
-    int64_t time = GetTimeMicros();
+    int64_t time = GetSteadyMicros();
     if (!CheckBlock(block, index.nHeight, state, !checkOnly, !checkOnly)) return false;
 
     const uint256 hashPrevBlock = index.pprev ? index.pprev->GetBlockHash() : uint256();

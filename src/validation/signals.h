@@ -36,6 +36,7 @@ public:
     virtual void SetBestChain(const CBlockLocator& locator) {}
     virtual bool UpdatedTransaction(const uint256& hash) { return false; }
     virtual void Inventory(const uint256& hash) {}
+    // The time, by the steady clock, at which the tip last moved.
     virtual void ResendWalletTransactions(int64_t bestBlockTime, CConnman* connman) {}
     virtual void BlockChecked(const CBlock& block, const CValidationState& state) {}
     virtual void GetScriptForMining(std::shared_ptr<CReserveScript>& script) {}

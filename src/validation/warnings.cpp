@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/heights.h"
 #include "consensus/pow.h"
+#include "net/timedata.h"
 #include "util/log.h"
 #include "util/misc_warning.h"
 #include "util/options.h"
@@ -196,6 +197,7 @@ std::string GetWarnings(const std::string& audience)
         std::lock_guard lock(chainWarningMutex);
         statusBar = gui = chainWarning;
     }
+    if (gui.empty()) statusBar = gui = DescribeWrongClock();
     if (GetBoolOption("-testsafemode")) statusBar = rpc = gui = "testsafemode enabled";
     if (const std::string warning = GetMiscWarning(); !warning.empty()) {
         priority = 1000;

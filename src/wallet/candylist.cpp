@@ -264,8 +264,8 @@ void ThreadGetAllCandyInfo()
             ListCandy({}, addresses);
             LogPrintMessage("Message:GetAllCandyInfo finished\n");
         }
-        const int64_t nNextCheck = GetTime() + SECONDS_BETWEEN_KEY_CHECKS;
-        while (GetTime() < nNextCheck) {
+        const int64_t nNextCheck = GetSteadyTime() + SECONDS_BETWEEN_KEY_CHECKS;
+        while (GetSteadyTime() < nNextCheck) {
             MilliSleep(MILLISECONDS_BETWEEN_CLAIM_CHECKS);
             ReviewClaimsOutOfPool();
         }

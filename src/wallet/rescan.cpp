@@ -180,7 +180,7 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
     ShowProgress(title, 0);
 
     BlockScan scan(*this, fUpdate);
-    int64_t nLogged = GetTime();
+    int64_t nLogged = GetSteadyTime();
     do {
         scan.fNewKeys = false;  // blocks before these may have paid them, too
         BlockReader reader(pindexStart);
@@ -192,8 +192,8 @@ int CWallet::ScanForWalletTransactions(const CBlockIndex* pindexStart, bool fUpd
                 const double done = index->nChainTx - pindexStart->nChainTx;
                 const double all = chainActive.Tip()->nChainTx - pindexStart->nChainTx;
                 percent = std::clamp(static_cast<int>(done / std::max(all, 1.0) * 100), 1, 99);
-                if (GetTime() >= nLogged + LOG_INTERVAL) {
-                    nLogged = GetTime();
+                if (GetSteadyTime() >= nLogged + LOG_INTERVAL) {
+                    nLogged = GetSteadyTime();
                     LogPrintMessage(
                         "Still rescanning. At block %d. Progress=%f\n", index->nHeight,
                         Checkpoints::GuessVerificationProgress(Params().Checkpoints(), index));

@@ -426,14 +426,16 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
 
 void CWallet::ResendWalletTransactions(int64_t nBestBlockTime, CConnman* connman)
 {
-    if (GetTime() < nNextResend || !fBroadcastTransactions) return;
+    const int64_t now = GetSteadyTime();
+    if (now < nNextResend || !fBroadcastTransactions) return;
     const bool fFirst = nNextResend == 0;
-    nNextResend = GetTime() + GetRand(30 * 60);  // not to be told from other senders by the time
+    nNextResend = now + GetRand(30 * 60);  // not to be told from other senders by the time
     if (fFirst || nBestBlockTime < nLastResend) return;
 
-    nLastResend = GetTime();
+    nLastResend = now;
+    const int64_t nBestBlockDate = GetTime() - (now - nBestBlockTime);
     const std::vector<uint256> relayed =
-        ResendWalletTransactionsBefore(nBestBlockTime - 5 * 60, connman);
+        ResendWalletTransactionsBefore(nBestBlockDate - 5 * 60, connman);
     if (!relayed.empty()) {
         LogPrintMessage("%s: rebroadcast %u unconfirmed transactions\n", "ResendWalletTransactions",
                         relayed.size());

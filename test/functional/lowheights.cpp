@@ -8,7 +8,8 @@
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //   KOVA_TEST_KILL       a number: the node dies when it is about to write for so many times
 //
-// It has five commands more. "killatwrite N" does the same, counted from then on. "whoseturn TIME"
+// It has six commands more. "killatwrite N" does the same, counted from then on. "setclock N" sets
+// the node's clock N seconds ahead of the real one, which mock time cannot. "whoseturn TIME"
 // names the masternode that may give the tip a block of that time. "cheat TIME" makes this node's
 // masternode sign a block of that time on the tip, whosever turn it is, and gives the block in
 // hexadecimal; "cheat TIME KEY" signs it with a key that no masternode has. The node follows its
@@ -26,6 +27,7 @@
 #include "serialize/streams.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
+#include "support/dayclock.h"
 #include "support/heights.h"
 #include "support/killatwrite.h"
 #include "util/strencodings.h"
@@ -126,11 +128,19 @@ static UniValue killatwrite(const UniValue& params, bool fHelp)
     return UniValue();
 }
 
+static UniValue setclock(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 1) throw std::runtime_error("setclock n\n");
+    SetDayClock(params[0].get_int64());
+    return UniValue();
+}
+
 static const CRPCCommand commands[] = {
     {"hidden", "whoseturn", whoseturn, true, {.json = At(0)}},
     {"hidden", "cheat", cheat, true, {.json = At(0)}},
     {"hidden", "takeblock", takeblock, true},
     {"hidden", "endlock", endlock, true, {.json = At(1)}},
     {"hidden", "killatwrite", killatwrite, true, {.json = At(0)}},
+    {"hidden", "setclock", setclock, true, {.json = At(0)}},
 };
 static const RPCCommandRegistration registration(commands);

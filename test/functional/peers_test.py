@@ -169,6 +169,73 @@ class PeersTest(framework.NodeTest):
                 pass
         self.assertEqual(node.getinfo()["timeoffset"], 0)
 
+    def test_a_clock_that_is_set(self):
+        """The node says that its clock is wrong, and goes on at once when it is set right."""
+        other = self.node(program=framework.KOVAD_LOWHEIGHTS, env={"KOVA_TEST_MINED": "1"})
+        # Each address counts as a peer of its own.
+        addresses = [f"127.0.0.{i}:{other.port}" for i in range(2, 6)]
+        other.start(*(f"-bind={address}" for address in addresses))
+        node = self.node(*(f"-addnode={address}" for address in addresses),
+                         program=framework.KOVAD_LOWHEIGHTS, env={"KOVA_TEST_MINED": "1"})
+        node.start()
+        wait_until(lambda: len(node.getpeerinfo()) == 4, "the connections")
+        node.generate(120)
+        self.expect_same_tip(node, other)
+        for seconds, warning in ((-300, "behind"), (-50, ""), (7200, "ahead")):
+            with self.subTest(seconds):
+                node.setclock(seconds)
+                for text in node.getinfo()["errors"], node.getnetworkinfo()["warnings"]:
+                    self.assertIn(warning, text)
+                    self.assertEqual(bool(text), bool(warning))
+        connected = node.getpeerinfo()[0]["conntime"]
+        time.sleep(2)  # all that is due now is planned anew, two hours too late
+        node.setclock(0)
+        self.assertEqual(node.getinfo()["errors"], "")
+        self.assertAlmostEqual(connected - node.getpeerinfo()[0]["conntime"], 7200, delta=2)
+        paid = {node.sendtoaddress(node.getnewaddress(), 1) for _ in range(10)}
+        wait_until(lambda: paid <= set(other.getrawmempool()), "the payments")
+        node.generate(1)
+        self.expect_same_tip(node, other)
+
+    def test_a_release_with_a_new_spork_key(self):
+        """The founder updates his node first and signs anew. Old and updated nodes stay together."""
+        name = "SPORK_5_QUICKLOCK_MAX_VALUE"
+        nodes = [self.node(program=framework.KOVAD_LOWHEIGHTS) for _ in range(3)]
+        for node in nodes:
+            node.args += [f"-addnode=127.0.0.1:{peer.port}" for peer in nodes if peer is not node]
+        founder = nodes[0]
+        founder.start()
+        keys = [founder.getnewaddress() for _ in range(2)]
+        public = [founder.validateaddress(key)["pubkey"] for key in keys]
+        secret = [founder.dumpprivkey(key) for key in keys]
+
+        def install(node, release):
+            if node.process:
+                node.stop()
+            node.env["KOVA_TEST_SPORK_KEY"] = public[release]
+            node.start(*([f"-sporkkey={secret[release]}"] if node is founder else []))
+
+        def expect(*values):
+            wait_until(lambda: [node.spork("show")[name] for node in nodes] == list(values),
+                       f"the values {values}")
+            wait_until(lambda: all(len(node.getpeerinfo()) >= 2 for node in nodes), "the peers")
+            for node in nodes:
+                self.assertEqual({peer["banscore"] for peer in node.getpeerinfo()}, {0})
+                self.assertNotIn("not banning local peer", node.log())
+
+        for node in nodes:
+            install(node, 0)
+        founder.generate(1)
+        founder.spork(name, 76)
+        expect(76, 76, 76)
+        install(founder, 1)
+        founder.spork(name, 77)
+        expect(77, 76, 76)
+        install(nodes[2], 1)
+        expect(77, 76, 77)
+        install(nodes[1], 1)
+        expect(77, 77, 77)
+
     def test_free_headers(self):
         """Headers of produced blocks cost nothing to invent, so the node keeps only a few."""
         node = self.started(program=framework.KOVAD_LOWHEIGHTS)

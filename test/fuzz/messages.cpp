@@ -100,7 +100,7 @@ CNetMessage Frame(const std::string& command, const CDataStream& payload)
     const uint256 hash = Hash(payload.begin(), payload.end());
     std::copy_n(hash.begin(), sizeof(message.hdr.checksum), message.hdr.checksum);
     message.vRecv.write(payload.data(), payload.size());
-    message.nTime = GetTimeMicros();
+    message.nTime = GetSteadyMicros();
     return message;
 }
 }  // namespace

@@ -60,7 +60,7 @@ public:
         CheckMixingBroadcasts(100000);
         for (CMixwellBase* side : Sides()) {
             side->queues.Clear();
-            side->clock = GetTimeMillis;
+            side->clock = GetSteadyMillis;
             side->draw = GetRandInt;
         }
     }

@@ -13,7 +13,6 @@
 #include "util/log.h"
 #include "util/paths.h"
 #include "util/time.h"
-#include "util/ui_interface.h"
 #include "util/version.h"
 
 #include <boost/thread/thread.hpp>
@@ -37,10 +36,6 @@ constexpr int64_t LOOK_PAUSE = 600'000;
 constexpr int DETAILS_AT_ONCE = 10'000;
 // Change files that are written at a time.
 constexpr size_t FILES_AT_ONCE = 64;
-
-const char DAMAGED[] =
-    "detail.dat is corrupted, please restart with -reindex=1 or set reindex=1 in kova.conf if you "
-    "want to repaire it.";
 
 // The block to which the files were brought last.
 struct WrittenBlock {
@@ -261,9 +256,12 @@ bool VerifyDetailFile()
                 ++nHeight;
             }
             if (at < records.size()) {
-                uiInterface.ThreadSafeQuestion(_(DAMAGED), DAMAGED, "",
-                                               CClientUIInterface::STYLE_ERROR);
-                return false;
+                LogPrintMessage("detail.dat is damaged from block %d on and is made anew\n",
+                                nHeight);
+                OpenDetailFile(nHeight - 1);
+                LOCK(cs_main);
+                ForgetHeightFiles();
+                return true;
             }
         }
     } catch (const std::exception& e) {

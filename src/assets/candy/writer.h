@@ -24,7 +24,8 @@ std::vector<CBlockDetailRecord> GetBlockDetails(const CConnectedChain& chain, in
                                                 int nLast);
 
 // Makes the directory and detail.dat when they are missing, and cuts off what an interrupted write
-// left there. False when the directory cannot be used or detail.dat is damaged; the user was told.
+// left there. A damaged detail.dat ends before the first bad record, and the next call of
+// WriteHeightFiles writes every file anew. False when the directory cannot be used.
 // Start-up calls it before any block is connected.
 bool VerifyDetailFile();
 

@@ -1647,10 +1647,6 @@ An additional issue cannot be taken back.</translation>
 <context>
     <name>kova-core</name>
     <message>
-        <source>detail.dat is corrupted, please restart with -reindex=1 or set reindex=1 in kova.conf if you want to repaire it.</source>
-        <translation>detail.dat is damaged. To repair it, restart with -reindex=1 or set reindex=1 in kova.conf.</translation>
-    </message>
-    <message>
         <source>Loading banlist...</source>
         <translation>Loading the ban list...</translation>
     </message>

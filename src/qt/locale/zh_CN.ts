@@ -6856,10 +6856,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>ZeroMQ 无法在 %s 发布，因此不会发布任何内容</translation>
     </message>
     <message>
-        <source>detail.dat is corrupted, please restart with -reindex=1 or set reindex=1 in kova.conf if you want to repaire it.</source>
-        <translation>detail.dat 已损坏。如需修复，请用 -reindex=1 重新启动，或在 kova.conf 中设置 reindex=1。</translation>
-    </message>
-    <message>
         <source>Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.</source>
         <translation>警告：参数 -walletbackupsdir 不正确，该路径必须存在！将使用默认路径。</translation>
     </message>
@@ -7182,6 +7178,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The other coins are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
         <translation>其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
+    </message>
+    <message>
+        <source>Warning: This computer&apos;s clock is more than a minute behind those of its peers, so new blocks and payments arrive late. Set it right.</source>
+        <translation>警告：本机时钟比其他节点慢一分钟以上，新区块和付款会延迟到达。请校准时间。</translation>
+    </message>
+    <message>
+        <source>Warning: This computer&apos;s clock is more than a minute ahead of those of its peers, so the network seems to lag behind. Set it right.</source>
+        <translation>警告：本机时钟比其他节点快一分钟以上，网络看起来像是落后了。请校准时间。</translation>
     </message>
 </context>
 </TS>

@@ -6856,10 +6856,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>ZeroMQ 無法在 %s 發布，因此不會發布任何內容</translation>
     </message>
     <message>
-        <source>detail.dat is corrupted, please restart with -reindex=1 or set reindex=1 in kova.conf if you want to repaire it.</source>
-        <translation>detail.dat 已損毀。如需修復，請用 -reindex=1 重新啟動，或在 kova.conf 中設定 reindex=1。</translation>
-    </message>
-    <message>
         <source>Warning: incorrect parameter -walletbackupsdir, path must exist! Using default path.</source>
         <translation>警告：參數 -walletbackupsdir 不正確，該路徑必須存在！將使用預設路徑。</translation>
     </message>
@@ -7182,6 +7178,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The other coins are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
         <translation>其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
+    </message>
+    <message>
+        <source>Warning: This computer&apos;s clock is more than a minute behind those of its peers, so new blocks and payments arrive late. Set it right.</source>
+        <translation>警告：本機時鐘比其他節點慢一分鐘以上，新區塊和付款會延遲到達。請校準時間。</translation>
+    </message>
+    <message>
+        <source>Warning: This computer&apos;s clock is more than a minute ahead of those of its peers, so the network seems to lag behind. Set it right.</source>
+        <translation>警告：本機時鐘比其他節點快一分鐘以上，網路看起來像是落後了。請校準時間。</translation>
     </message>
 </context>
 </TS>

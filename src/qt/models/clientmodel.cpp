@@ -99,7 +99,7 @@ void ClientModel::noteTip(bool initialSync, const CBlockIndex* index, bool heade
     }
 
     std::atomic<int64_t>& lastTime = header ? lastHeaderTipNotifyTime : lastBlockTipNotifyTime;
-    const int64_t now = initialSync ? GetTimeMillis() : 0;
+    const int64_t now = initialSync ? GetSteadyMillis() : 0;
     if (!initialSync || now - lastTime > TIP_UPDATE_THROTTLE_MS) {
         lastTime = now;
         bridge.post([this, header, height = index->nHeight, time = index->GetBlockTime(),
@@ -121,6 +121,11 @@ void ClientModel::updateTimer()
     }
     Q_EMIT mempoolSizeChanged(static_cast<long>(mempool.size()), mempool.DynamicMemoryUsage());
     Q_EMIT bytesChanged(getTotalBytesRecv(), getTotalBytesSent());
+    // That of the clock comes and goes without a notice.
+    if (const QString text = getStatusBarWarnings(); text != warningText) {
+        warningText = text;
+        Q_EMIT alertsChanged(text);
+    }
 }
 
 void ClientModel::updateMnTimer()

@@ -149,7 +149,7 @@ bool Flush(CValidationState& state, FlushMode mode)
         fPruneCheckDue = false;
     }
 
-    const int64_t now = GetTimeMicros();
+    const int64_t now = GetSteadyMicros();
     for (int64_t* last : {&nLastBlockIndexWrite, &nLastCoinFlush, &nLastBestChainNotice}) {
         if (*last == 0) *last = now;
     }

@@ -188,12 +188,12 @@ void Importer::AcceptChildren(const uint256& hash)
 
 bool LoadExternalBlockFile(const CChainParams& params, FILE* file, CDiskBlockPos* pos)
 {
-    const int64_t start = GetTimeMillis();
+    const int64_t start = GetSteadyMillis();
     Importer importer(params, file, pos);
     const bool complete = importer.Run();
     if (importer.CountLoaded() > 0) {
         LogPrintMessage("Loaded %i blocks from external file in %dms\n", importer.CountLoaded(),
-                        GetTimeMillis() - start);
+                        GetSteadyMillis() - start);
     }
     return complete;
 }

@@ -47,7 +47,7 @@ public:
         constexpr double decayPerSecond = 1 - 1.0 / 600;
         const double limit = GetNumberOption("-limitfreerelay") * 10000.0;
         LOCK(cs);
-        const int64_t now = GetTime();
+        const int64_t now = GetSteadyTime();
         bytes *= std::pow(decayPerSecond, double(now - lastTime));
         lastTime = now;
         if (bytes >= limit) return false;

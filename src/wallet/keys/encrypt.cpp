@@ -30,10 +30,10 @@ static uint32_t CalibrateRounds(const SecureString& passphrase, const CMasterKey
 {
     const auto milliseconds = [&](double rounds) {
         CCrypter crypter;
-        const int64_t start = GetTimeMillis();
+        const int64_t start = GetSteadyMillis();
         crypter.SetKeyFromPassphrase(passphrase, masterKey.vchSalt, static_cast<uint32_t>(rounds),
                                      masterKey.nDerivationMethod);
-        return GetTimeMillis() - start;
+        return GetSteadyMillis() - start;
     };
     const auto scaled = [&](double rounds) {
         const int64_t ms = milliseconds(rounds);

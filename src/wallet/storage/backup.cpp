@@ -36,14 +36,15 @@ void ThreadFlushWalletDB(const std::string& strFile)
 
     unsigned int nLastSeen = nWalletDBUpdated;
     unsigned int nLastFlushed = nLastSeen;
-    int64_t nLastChange = GetTime();
+    int64_t nLastChange = GetSteadyTime();
     while (true) {
         MilliSleep(500);
         if (nLastSeen != nWalletDBUpdated) {
             nLastSeen = nWalletDBUpdated;
-            nLastChange = GetTime();
+            nLastChange = GetSteadyTime();
         }
-        if (nLastFlushed == nWalletDBUpdated || GetTime() - nLastChange < QUIET_SECONDS) continue;
+        if (nLastFlushed == nWalletDBUpdated || GetSteadyTime() - nLastChange < QUIET_SECONDS)
+            continue;
 
         TRY_LOCK(bitdb.cs_env, lockEnv);
         if (!lockEnv) continue;
@@ -55,13 +56,13 @@ void ThreadFlushWalletDB(const std::string& strFile)
         if (users.count(strFile) == 0) continue;
         LogPrintCategory("db", "Flushing wallet.dat\n");
         const unsigned int nFlushed = nWalletDBUpdated;
-        const int64_t nStart = GetTimeMillis();
+        const int64_t nStart = GetSteadyMillis();
         if (!bitdb.Detach(strFile)) {
-            nLastChange = GetTime() + RETRY_SECONDS;
+            nLastChange = GetSteadyTime() + RETRY_SECONDS;
             continue;
         }
         nLastFlushed = nFlushed;
-        LogPrintCategory("db", "Flushed wallet.dat %dms\n", GetTimeMillis() - nStart);
+        LogPrintCategory("db", "Flushed wallet.dat %dms\n", GetSteadyMillis() - nStart);
     }
 }
 

@@ -225,7 +225,7 @@ void CDBEnv::Flush(bool fShutdown)
                      fEnvOpen ? "" : " database not started");
     if (!fEnvOpen) return;
 
-    const int64_t start = GetTimeMillis();
+    const int64_t start = GetSteadyMillis();
     for (auto next = mapFileUseCount.begin(); next != mapFileUseCount.end();) {
         const auto [file, users] = *next++;  // its entry goes
         LogPrintCategory("db", "CDBEnv::Flush: Flushing %s (refcount = %d)...\n", file, users);
@@ -236,7 +236,7 @@ void CDBEnv::Flush(bool fShutdown)
         LogPrintCategory("db", "CDBEnv::Flush: %s closed\n", file);
     }
     LogPrintCategory("db", "CDBEnv::Flush: Flush(%s) took %15dms\n", shutdown,
-                     GetTimeMillis() - start);
+                     GetSteadyMillis() - start);
     if (!fShutdown || !mapFileUseCount.empty()) return;
 
     char** removed;

@@ -2,7 +2,6 @@
 #include "assets/chainhooks.h"
 #include "candy_chain.h"
 #include "support/fulldisk.h"
-#include "util/ui_interface.h"
 
 #include <fstream>
 #include <random>
@@ -126,12 +125,6 @@ TEST_F(CandyFilesTest, WhatIsMissingIsWrittenAnew)
 
 TEST_F(CandyFilesTest, DamagedDetails)
 {
-    std::string told;
-    const boost::signals2::scoped_connection question = uiInterface.ThreadSafeQuestion.connect(
-        [&](const std::string&, const std::string& message, const std::string&, unsigned int) {
-            told = message;
-            return false;
-        });
     std::mt19937 random(4);
     ConnectSome(random, 3);
     ASSERT_TRUE(WriteHeightFiles());
@@ -147,15 +140,17 @@ TEST_F(CandyFilesTest, DamagedDetails)
         EXPECT_TRUE(WriteHeightFiles());
         EXPECT_EQ(Read(path), good);
     }
-    EXPECT_EQ(told, "");
     EXPECT_EQ(GetDetailFileLastHeight(), FIRST + 2);
 
-    for (const std::string& bytes :
-         {good.substr(SIZE), good.substr(0, SIZE) + good.substr(0, SIZE)}) {
-        told.clear();
+    for (const size_t nRight : {0, 1, 2}) {
+        std::string bytes = good;
+        ++bytes[nRight * SIZE];
+        ++bytes.back();  // no check finds this one
         Write(path, bytes);
-        EXPECT_FALSE(VerifyDetailFile());
-        EXPECT_TRUE(told.starts_with("detail.dat is corrupted, please restart with -reindex=1"));
+        EXPECT_TRUE(VerifyDetailFile());
+        EXPECT_EQ(Read(path), good.substr(0, nRight * SIZE));
+        EXPECT_TRUE(WriteHeightFiles());
+        EXPECT_EQ(Read(path), good);
     }
 
     fs::remove_all(GetHeightDir());

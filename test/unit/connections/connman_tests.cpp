@@ -12,6 +12,7 @@ using testing::Not;
 namespace
 {
 constexpr auto ALL = CConnman::CONNECTIONS_ALL;
+constexpr int64_t SECOND = 1000000;
 char buffer[1000];
 
 class ConnmanTest : public ConnectionTest
@@ -313,15 +314,16 @@ TEST_F(ConnmanTest, DisconnectsSilentPeers)
         RawSocket peer(listen);
         toClient = OnlyPeer(*server);
         const std::string log = LogOf([&] {
-            const int64_t now = GetSystemTimeInSeconds();
+            const int64_t now = GetSteadyMicros();
             toClient->nVersion = c.nVersion;
             toClient->fSuccessfullyConnected = c.fHandshake;
-            toClient->nLastSend = now - c.nSendAgo;
-            toClient->nLastRecv = c.nRecvAgo < 0 ? 0 : now - c.nRecvAgo;
-            toClient->nPingUsecStart = GetTimeMicros() - c.nPingAgo * 1000000;
+            toClient->nLastSend = now - c.nSendAgo * SECOND;
+            toClient->nLastRecv = c.nRecvAgo < 0 ? 0 : now - c.nRecvAgo * SECOND;
+            toClient->nPingUsecStart = now - c.nPingAgo * SECOND;
             toClient->nPingNonceSent = c.nPingAgo;
-            toClient->nLastBlockTime = now - c.nBlockAgo;
-            toClient->nTimeConnected = now - c.nConnectedAgo;  // last: then the checks begin
+            toClient->nLastBlockTime = now - c.nBlockAgo * SECOND;
+            toClient->nTimeConnected =
+                now - c.nConnectedAgo * SECOND;  // last: then the checks begin
             if (c.log) {
                 EXPECT_TRUE(Eventually([&] { return toClient->fDisconnect.load(); }));
             } else {

@@ -130,7 +130,7 @@ TEST_F(NodeTest, TellsItsStatistics)
 {
     node.nPingUsecTime = 1500000;
     node.nPingNonceSent = 1;
-    node.nPingUsecStart = GetTimeMicros() - 3000000;
+    node.nPingUsecStart = GetSteadyMicros() - 3000000;
     CNodeStats stats;
     node.copyStats(stats);
     EXPECT_EQ(stats.strAddrName, "1.2.3.4:5");

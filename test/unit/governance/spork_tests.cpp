@@ -156,18 +156,27 @@ TEST_F(SporkTest, OtherSplitsOfASignedTextChangeNothing)
     EXPECT_TRUE(sporkManager.IsSporkActive(SWITCH));
 }
 
-TEST_F(SporkTest, AForgedMessageCostsThePeerAndHidesNothing)
+// Peers of another release pass on what its key has signed.
+TEST_F(SporkTest, AnotherKeysMessagesCostNothingHideNothingAndEndInSilence)
 {
     const CSporkMessage real = Signed(SWITCH, 0);
-    CSporkMessage forged = real;
-    forged.Sign(NewKey());
-    peer->Send("spork", forged);
-    EXPECT_TRUE(peer->WaitForDisconnect());
+    CSporkMessage foreign = real;
+    foreign.Sign(NewKey());
+    for (int i = 0; i < CNode::MAX_FOREIGN_SIGNATURES - 1; ++i) Send(foreign);
     EXPECT_FALSE(sporkManager.IsSporkActive(SWITCH));
-
-    peer = node.Connect({}, true);
     Send(real);
     EXPECT_TRUE(sporkManager.IsSporkActive(SWITCH));
+
+    foreign.nTimeSigned = NOW + 1;
+    EXPECT_THAT(LogOf([&] { Send(foreign); }), HasSubstr("invalid signature"));
+    EXPECT_EQ(LogOf([&] { Send(foreign); }), "");
+    Send(Signed(SWITCH, OFF, NOW + 2));
+    EXPECT_TRUE(sporkManager.IsSporkActive(SWITCH));
+    EXPECT_EQ(node.ScoreOf(*peer), 0);
+
+    peer = node.Connect();
+    Send(Signed(SWITCH, OFF, NOW + 2));
+    EXPECT_FALSE(sporkManager.IsSporkActive(SWITCH));
 }
 
 TEST_F(SporkTest, OfficialSeatsAreChecked)

@@ -504,7 +504,7 @@ TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
     expectDrop(
         [](NodeId id, CNodeState& state) {
             MarkBlockAsInFlight(id, uint256S("7"), nullptr);
-            state.nDownloadingSince = GetTimeMicros() - 38000000;  // 150 s / 4 are allowed
+            state.nDownloadingSince = GetSteadyMicros() - 38000000;  // 150 s / 4 are allowed
         },
         "Timeout downloading block "
         "0000000000000000000000000000000000000000000000000000000000000007");

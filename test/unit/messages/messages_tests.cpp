@@ -102,7 +102,7 @@ TEST_F(MessagesTest, ChargesWhatNoHonestPeerSends)
          Payload(std::vector<unsigned char>(10), uint32_t{51}, uint32_t{0}, uint8_t{0}), 100},
         {"filterload",
          Payload(std::vector<unsigned char>(10), uint32_t{5}, uint32_t{0}, uint8_t{0}), 0},
-        {"alert", Payload(std::vector<unsigned char>(5), std::vector<unsigned char>(70)), 10},
+        {"alert", Payload(std::vector<unsigned char>(5), std::vector<unsigned char>(70)), 0},
         {"mnwb", Bytes(5), 0},
         {"notfound", Bytes(5), 0},
         {"garbage", Bytes(5), 0},

@@ -378,17 +378,18 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
         LOCK(remote->cs_vProcessMsg);
         return !remote->vProcessMsg.empty();
     };
-    questionTime.Charge(GetTimeMicros() - 3600000000);
+    questionTime.Charge(GetSteadyMicros() - 3600000000);
     listener->Send("mempool");
     EXPECT_EQ(Announced(*listener), Items({tx}));  // it has not asked before
-    seldomQuestionTime.Charge(GetTimeMicros() - 3600000000);
+    seldomQuestionTime.Charge(GetSteadyMicros() - 3600000000);
     listener->Send("mempool");
     EXPECT_TRUE(WaitUntil(waits));
     for (int i = 0; i < 3; ++i) sender->Sync();  // others are served
     EXPECT_TRUE(waits());
-    EXPECT_FALSE(questionTime.IsUp(GetTimeMicros() + 10000000));  // however long the question took
-    questionTime.Charge(GetTimeMicros());
-    seldomQuestionTime.Charge(GetTimeMicros());
+    EXPECT_FALSE(
+        questionTime.IsUp(GetSteadyMicros() + 10000000));  // however long the question took
+    questionTime.Charge(GetSteadyMicros());
+    seldomQuestionTime.Charge(GetSteadyMicros());
     EXPECT_EQ(Announced(*listener), Items({tx}));
 }
 

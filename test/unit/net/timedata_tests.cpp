@@ -1,5 +1,6 @@
 #include "net/timedata.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 
@@ -127,14 +128,47 @@ TEST(ClockLag, FollowsTheLastReadingsOfWhichMostAgree)
     EXPECT_EXIT(
         {
             bool right = GetClockLag() == 0;
+            int peer = 0;
             for (const auto& [offset, lag] : readings) {
-                NoteClockOffset(offset);
+                NoteClockOffset(Peer(peer++), offset);
                 right &= GetClockLag() == lag;
             }
-            for (int i = 0; i < 5; ++i) AddTimeData(Peer(1), LOWEST);
-            std::_Exit(!(right && -GetClockLag() == HIGHEST));
+            // However often one of them is read.
+            for (int i = 0; i < 9; ++i) AddTimeData(Peer(1), LOWEST);
+            right &= GetClockLag() == -9;
+            for (int i = 0; i < 5; ++i) AddTimeData(Peer(i), LOWEST);
+            std::_Exit(!(right && GetClockLag() < -1e15));
         },
         testing::ExitedWithCode(0), "");
+}
+
+TEST(WrongClock, IsToldUntilItIsSetRight)
+{
+    const struct {
+        int peers;
+        int64_t offset;
+        const char* told;
+    } cases[] = {
+        {3, -300, "^$"},        {4, -59, "^$"},         {4, -60, "ahead of"},
+        {4, -3600, "ahead of"}, {4, -9000, "ahead of"}, {4, 300, "behind"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.offset);
+        EXPECT_EXIT(
+            {
+                SetMockTime(1500000000);
+                for (int i = 0; i < c.peers; ++i) AddTimeData(Peer(i), c.offset);
+                EXPECT_THAT(DescribeWrongClock(), testing::ContainsRegex(c.told));
+                if (c.offset < 0) {
+                    SetMockTime(1500000000 + c.offset);
+                    EXPECT_EQ(DescribeWrongClock(), "");
+                    EXPECT_EQ(GetAdjustedTime(), GetTime());
+                    EXPECT_EQ(GetMiscWarning(), "");
+                }
+                std::_Exit(HasFailure());
+            },
+            testing::ExitedWithCode(0), "");
+    }
 }
 
 TEST(PeerClock, OffsetIsTheNearestThatFits)

@@ -28,7 +28,7 @@ protected:
         if (thread.joinable()) thread.join();
     }
     ~Scheduler() override { Stop(); }
-    static CScheduler::TimePoint Now() { return std::chrono::system_clock::now(); }
+    static CScheduler::TimePoint Now() { return BootClock::now(); }
 
     CScheduler scheduler;
     boost::thread thread;

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <boost/thread.hpp>
 #include <limits>
+#include <utility>
 
 TEST(Time, MockTimeMovesOnlyTheSecondsAndTheLog)
 {
@@ -16,6 +17,21 @@ TEST(Time, MockTimeMovesOnlyTheSecondsAndTheLog)
     SetMockTime(0);
     EXPECT_NEAR(GetTime(), GetSystemTimeInSeconds(), 2);
     EXPECT_NEAR(GetLogTimeMicros(), GetTimeMicros(), 2000000);
+}
+
+TEST(Time, TheSteadyClockFollowsMockTimeAheadOnly)
+{
+    auto passed = [last = GetSteadyTime()](int64_t mockTime) mutable {
+        SetMockTime(mockTime);
+        const int64_t now = GetSteadyTime();
+        return now - std::exchange(last, now);
+    };
+    const int64_t now = GetTime();
+    EXPECT_NEAR(passed(now), 0, 2);
+    EXPECT_EQ(passed(now + 7200), 7200);
+    EXPECT_EQ(passed(now), 0) << "the clock of the day was set back";
+    EXPECT_EQ(passed(now + 5), 5);
+    EXPECT_NEAR(passed(0), 0, 2);
 }
 
 TEST(Time, DateTimeStrFormat)

@@ -190,7 +190,7 @@ void RefreshTemplate()
     const unsigned int poolUpdates = mempool.GetTransactionsUpdated();
     const bool onTip = cached.blockTemplate && cached.blockTemplate->block.hashPrevBlock ==
                                                    chainActive.Tip()->GetBlockHash();
-    const int64_t now = GetTime();
+    const int64_t now = GetSteadyTime();
     if (onTip &&
         (poolUpdates == cached.poolUpdates || now - cached.time <= SECONDS_BETWEEN_REBUILDS)) {
         return;
