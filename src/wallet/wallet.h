@@ -510,6 +510,7 @@ private:
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
+    bool fOldCopy = false;  // the owner was told
     void WarnOfOldCopy(int64_t nUsedIndex);
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.

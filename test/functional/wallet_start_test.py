@@ -49,7 +49,7 @@ class WalletStartTest(framework.NodeTest):
     def test_an_old_copy_and_the_dump_of_a_newer_one(self):
         """No customer gets the address of another, and payments to keys that are missing are no
         secret."""
-        node = self.node()
+        node = self.node("-keypool=20")
         node.start()
         node.generate(101)
         copy = self.root / "copy"
@@ -64,7 +64,7 @@ class WalletStartTest(framework.NodeTest):
         node.stop()
         (node.chaindir / "wallet.dat").write_bytes(copy.read_bytes())
         node.start()
-        self.assertIn("This copy of the wallet is older than its last use", node.stderr())
+        self.assertIn("seems to be older than its last use", node.stderr())
 
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 

@@ -71,10 +71,10 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    if (!keyPool.WasLoaded(nUsedIndex)) return;
-    QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
-                      "ahead were in use already. Keys that were made later are not in it, and it "
-                      "can neither see nor spend what was paid to them. If there is a newer copy, "
-                      "restore that one."),
+    if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fOldCopy, true)) return;
+    QueueMessageBox(_("This copy of the wallet seems to be older than its last use. Keys that were "
+                      "made later are not in it, and it can neither see nor spend what was paid to "
+                      "them. If there is a newer copy, restore that one. If not, make a new backup "
+                      "soon: the old one has fewer of the keys that come next."),
                     "", CClientUIInterface::STYLE_WARNING);
 }
