@@ -80,7 +80,8 @@ bool ZapTransactions()
 {
     if (!GetBoolArg("-zapwallettxes", false)) return true;
     uiInterface.InitMessage(_("Zapping all transactions from wallet..."));
-    return CWallet(WalletFileName()).ZapWalletTx() == WALLET_LOAD_OK ||
+    const bool keepNotes = GetArg("-zapwallettxes", std::string("1")) != "2";
+    return CWallet(WalletFileName()).ZapWalletTx(keepNotes) == WALLET_LOAD_OK ||
            InitError(_("Error loading wallet.dat: Wallet corrupted"));
 }
 
@@ -343,7 +344,6 @@ bool LoadWallet(StartUp&)
 
     RegisterValidationInterface(pwalletMain);
     if (!Rescan()) return false;
-    pwalletMain->RestoreNotes(GetArg("-zapwallettxes", std::string("1")) == "2");
     pwalletMain->SetBroadcastTransactions(GetBoolOption("-walletbroadcast"));
     return true;
 }

@@ -215,41 +215,17 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     return WALLET_LOAD_OK;
 }
 
-WalletLoadResult CWallet::ZapWalletTx()
+WalletLoadResult CWallet::ZapWalletTx(bool fKeepNotes)
 {
     if (!fFileBacked) return WALLET_LOAD_OK;
     std::vector<CWalletTx> zapped;
     const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").ZapWalletTx(this, zapped);
     if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
-    return result;
-}
-
-void CWallet::RestoreNotes(bool fForget)
-{
-    LOCK(cs_wallet);
-    CWalletDB walletdb(strWalletFile);
-    for (const CWalletTx& old : walletdb.ReadTxsAside()) {
-        const auto found = mapWallet.find(old.GetHash());
-        if (found != mapWallet.end() && !fForget) {
-            CWalletTx& wtx = found->second;
-            wtx.mapValue = old.mapValue;
-            wtx.vOrderForm = old.vOrderForm;
-            wtx.nTimeReceived = old.nTimeReceived;
-            wtx.nTimeSmart = old.nTimeSmart;
-            wtx.fFromMe = old.fFromMe;
-            wtx.strFromAccount = old.strFromAccount;
-            auto place = mapOrderedTx.find(wtx.nOrderPos);
-            while (place->second.first != &wtx) ++place;
-            auto item = mapOrderedTx.extract(place);
-            item.key() = wtx.nOrderPos = old.nOrderPos;
-            mapOrderedTx.insert(std::move(item));
-            accountSums.Change(wtx.GetHash());
-            if (!wtx.WriteToDisk(walletdb)) continue;
-        } else if (!fForget && old.HasBlock() && !old.IsMarkedConflicted()) {
-            continue;  // the block may still have to be read again
-        }
-        walletdb.EraseTxAside(old.GetHash());
+    if (result == WALLET_LOAD_OK && !fKeepNotes) {
+        CWalletDB walletdb(strWalletFile);
+        for (const CWalletTx& old : walletdb.ReadTxsAside()) walletdb.EraseTxAside(old.GetHash());
     }
+    return result;
 }
 
 bool CWallet::SetMinVersion(WalletFeature version, CWalletDB* pwalletdb, bool fExplicit)

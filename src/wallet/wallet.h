@@ -127,11 +127,9 @@ public:
     static void Flush(bool shutdown);
     // A first run finds neither keys nor transactions.
     WalletLoadResult LoadWallet(bool& fFirstRunRet);
-    // Sets all transactions aside, so that they are found anew in the blocks.
-    WalletLoadResult ZapWalletTx();
-    // Gives those that were found back what the user had noted about them, or forgets the notes.
-    // One that is in no block any more is forgotten as a whole.
-    void RestoreNotes(bool fForget);
+    // Sets all transactions aside, so that they are found anew in the blocks. What the user had
+    // noted about them comes back with them, unless it is to be forgotten.
+    WalletLoadResult ZapWalletTx(bool fKeepNotes);
 
     // The record is written through the handle when there is one.
     bool SetMinVersion(WalletFeature version, CWalletDB* pwalletdb = nullptr,
@@ -520,6 +518,7 @@ private:
     void SubmitWaiting();
     void SetUnsent(const uint256& hash, bool fUnsent);
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
+    bool RestoreNotes(CWalletTx& wtx, CWalletDB* pwalletdb) const;
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
     void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);
     // What spends the reward of a block that another branch has replaced can be in no block.

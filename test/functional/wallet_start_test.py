@@ -105,6 +105,26 @@ class WalletStartTest(framework.NodeTest):
             self.assertIn("Rescanning last 102 blocks (from block 0)...", node.log())
             self.assertEqual(node.gettransaction(txid).get("comment"), comment)
 
+    def test_a_zapped_payment_is_charged_again_when_it_returns(self):
+        node = self.node()
+        node.start()
+        node.generate(101)
+        node.move("", "customer", 100)
+        txid = node.sendfrom("customer", node.getnewaddress("shop"), 70)
+        payment = node.gettransaction(txid)["hex"]
+        left = node.getbalance("customer")
+        self.assertLess(left, 30)
+        node.restart("-zapwallettxes=1")
+        self.assertEqual(node.getbalance("customer"), 100)
+        node.restart()
+        node.sendrawtransaction(payment)  # as another node would
+        self.assertEqual(node.getbalance("customer"), left)
+
+        node.generate(1)
+        node.restart("-zapwallettxes=1", "-reindex")
+        framework.wait_until(lambda: node.getblockcount() == 102, "the blocks")
+        self.assertEqual(node.getbalance("customer"), left)
+
     def test_a_damaged_file_is_salvaged(self):
         node = self.node("-usehd")
         node.start()
