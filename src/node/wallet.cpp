@@ -98,7 +98,8 @@ bool CheckLoaded(WalletLoadResult result)
                   "address book entries might be missing or incorrect."));
             return true;
         case WALLET_LOAD_CORRUPT:
-            return InitError(_("Error loading wallet.dat: Wallet corrupted"));
+            return InitError(_("Error loading wallet.dat: Wallet corrupted") +
+                             LeadToBackups(GetDataDir() / WalletFileName()));
         case WALLET_LOAD_TOO_NEW:
             return InitError(
                 _("Error loading wallet.dat: Wallet requires newer version of Kova Core"));
@@ -302,9 +303,7 @@ bool VerifyWallet(StartUp&)
     std::string warning;
     std::string error;
     try {
-        if (!CWallet::Verify(WalletFileName(), warning, error)) {
-            return InitError(_("wallet.dat corrupt, salvage failed"));
-        }
+        CWallet::Verify(WalletFileName(), warning, error);
         if (!Show(warning, error)) return false;
         nWalletBackups = GetNumberOption("-createwalletbackups");
         if (!BackUp(nullptr)) return false;

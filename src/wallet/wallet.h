@@ -120,9 +120,8 @@ public:
     // --- wallet.cpp: the file as a whole, versions, and the index of spent outputs ---
 
     // Checks the file before a wallet is made of it, salvaging what is damaged, and keeps other
-    // programs from it. False when a salvage that the user asked for failed; the texts are for the
-    // user.
-    static bool Verify(const std::string& walletFile, std::string& warningString,
+    // programs from it. The texts are for the user; the wallet can be loaded without an error.
+    static void Verify(const std::string& walletFile, std::string& warningString,
                        std::string& errorString);
     static void Flush(bool shutdown);
     // A first run finds neither keys nor transactions.
