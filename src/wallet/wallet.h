@@ -253,6 +253,9 @@ public:
     bool TopUpKeyPool(unsigned int kpSize = 0);
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
+    // Takes those out of the pool that another copy of the wallet may have given out, by their
+    // numbers, and makes new ones. True when these may have been paid.
+    bool PassOverKeys(const std::set<int64_t>& used);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
@@ -513,7 +516,7 @@ private:
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool
     const CBlockIndex* pindexLastTip = nullptr;  // also after blocks were only taken back
-    int64_t nLastTipTime = 0;  // 0 when there is no chain
+    int64_t nLastTipTime = 0;                    // 0 when there is no chain
     void SubmitWaiting();
     void SetUnsent(const uint256& hash, bool fUnsent);
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);

@@ -74,6 +74,33 @@ class WalletStartTest(framework.NodeTest):
             self.assertEqual(node.getreceivedbyaddress(address), address in paid)
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 
+    def test_a_copy_leaves_addresses_to_those_who_have_not_paid(self):
+        node = self.node("-keypool=20")
+        node.start()
+        node.generate(3)
+        copy = self.root / "copy"
+        node.backupwallet(str(copy))
+        given = {node.getnewaddress() for _ in range(5)}
+        node.kill()
+        for options in ([], ["-wallet=other.dat"], ["-disablewallet"], ["-reindex"], ["-rescan"]):
+            node.start(*options)
+            if "-disablewallet" not in options:
+                given.add(node.getnewaddress())
+                node.generate(3)
+            node.stop()
+        self.assertNotIn("in use already", node.log())
+
+        node.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
+        elsewhere = self.node("-keypool=20")
+        elsewhere.chaindir.mkdir(parents=True)
+        elsewhere.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
+        for restored in (node, elsewhere):
+            restored.start()
+            self.assertIn("seems to be older than its last use", restored.stderr())
+            self.assertFalse(given & {restored.getnewaddress() for _ in range(9)})
+            restored.restart()
+            self.assertEqual(restored.log().count("in use already"), 1)
+
     def test_wrong_words(self):
         node = self.node("-usehd")
         self.refuse(node, "invalid mnemonic", f"-mnemonic={WORDS} about")

@@ -85,6 +85,12 @@ void KeyPool::TakeFromPool(const CKeyID& id)
     if (const auto found = indexes.find(id); found != indexes.end()) Erase({found->second});
 }
 
+int64_t KeyPool::Next() const
+{
+    const int64_t nNext = external.empty() ? nLast + 1 : external.begin()->first;
+    return reserved.empty() ? nNext : std::min(nNext, reserved.begin()->first);  // may come back
+}
+
 std::set<int64_t> KeyPool::GivenOutWith(const CKeyID& id) const
 {
     const auto found = indexes.find(id);

@@ -41,15 +41,20 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
             SetAddressBook(*id, "", "receive");
         }
     }
-    if (used.empty()) return false;
+    return PassOverKeys(used);
+}
 
+bool CWallet::PassOverKeys(const std::set<int64_t>& used)
+{
+    LOCK(cs_wallet);
+    if (used.empty()) return false;
     LogPrintMessage("%u keys of the pool were in use already\n", used.size());
     keyPool.Erase(used);
     bool fFilled = false;
     try {
         fFilled = TopUpKeyPool();
     } catch (const std::exception& e) {
-        LogPrintError("TakeOutUsedKeys: %s", e.what());
+        LogPrintError("PassOverKeys: %s", e.what());
     }
     if (!IsHDEnabled()) {
         WarnOfOldCopy(*used.begin());

@@ -42,11 +42,13 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
     EXPECT_EQ(change->first, 2);
     EXPECT_EQ(first->second.vchPubKey, entries[0].vchPubKey);
     EXPECT_EQ(pool.Reserve(false)->first, 3);
+    EXPECT_EQ(pool.Next(), 1);
 
     // A returned key comes first again, and a kept one never.
     pool.ReturnKey(first->first);
     pool.KeepKey(change->first);
     pool.ReturnKey(change->first);
+    EXPECT_EQ(pool.Next(), 1);
     EXPECT_EQ(pool.Reserve(false)->first, 1);
     EXPECT_EQ(pool.Reserve(true)->first, 4);
     EXPECT_FALSE(pool.Reserve(true));
@@ -80,6 +82,7 @@ TEST_F(KeyPoolTest, AUsedKeyLeadsToHalfOfThoseThatWereInTheFile)
         ids.push_back(entry.vchPubKey.GetID());
         i < 8 ? loaded.Load(i, entry) : loaded.Add({entry});
     }
+    EXPECT_EQ(loaded.GivenOutUpTo(loaded.External(), 0), (std::set<int64_t>{1, 2, 3}));
     EXPECT_EQ(loaded.GivenOutWith(ids[0]), (std::set<int64_t>{1, 2, 3, 4}));
     EXPECT_EQ(loaded.GivenOutWith(ids[5]), (std::set<int64_t>{1, 2, 3, 4, 5, 6}));
     EXPECT_EQ(loaded.GivenOutWith(ids[7]), (std::set<int64_t>{1, 2, 3, 4, 5, 6, 7, 8}));
