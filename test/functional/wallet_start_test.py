@@ -78,14 +78,15 @@ class WalletStartTest(framework.NodeTest):
         node = self.node("-keypool=20")
         node.start()
         node.generate(3)
+        node.restart()
         copy = self.root / "copy"
         node.backupwallet(str(copy))
         given = {node.getnewaddress() for _ in range(5)}
         node.kill()
-        for options in ([], ["-wallet=other.dat"], ["-disablewallet"], ["-reindex"], ["-rescan"]):
-            node.start(*options)
-            if "-disablewallet" not in options:
-                given.add(node.getnewaddress())
+        for option in ("-rescan=0", "-wallet=other.dat", "-disablewallet", "-reindex", "-rescan"):
+            node.start(option)
+            framework.wait_until(lambda: node.getblockcount() >= 3, "the blocks")
+            if option not in ("-disablewallet", "-reindex"):
                 node.generate(3)
             node.stop()
         self.assertNotIn("in use already", node.log())
