@@ -3,8 +3,11 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
+#include "crypto/hash.h"
 #include "node/steps.h"
 #include "primitives/block.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "util/args.h"
 #include "util/cleanse.h"
 #include "util/log.h"
@@ -20,6 +23,7 @@
 #include "util/ui_interface.h"
 #include "util/version.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/globals.h"
 #include "wallet/candylist.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
@@ -76,11 +80,25 @@ void BackUpNewKeys()
     }
 }
 
+// Notes which key the wallet gives out next, and tells what was noted before: -1 when it is new to
+// this node.
+int64_t NoteNextKey()
+{
+    const uint256 wallet = SerializeHash(pwalletMain->vchDefaultKey);
+    LOCK2(cs_main, pwalletMain->cs_wallet);
+    const int64_t next = pwalletMain->keyPool.Next();
+    int64_t noted = -1;
+    pblocktree->ReadNextKey(wallet, noted);
+    if (noted != next) pblocktree->WriteNextKey(wallet, next);
+    return noted;
+}
+
 bool ZapTransactions()
 {
     if (!GetBoolArg("-zapwallettxes", false)) return true;
     uiInterface.InitMessage(_("Zapping all transactions from wallet..."));
-    return CWallet(WalletFileName()).ZapWalletTx() == WALLET_LOAD_OK ||
+    const bool keepNotes = GetArg("-zapwallettxes", std::string("1")) != "2";
+    return CWallet(WalletFileName()).ZapWalletTx(keepNotes) == WALLET_LOAD_OK ||
            InitError(_("Error loading wallet.dat: Wallet corrupted"));
 }
 
@@ -97,7 +115,8 @@ bool CheckLoaded(WalletLoadResult result)
                   "address book entries might be missing or incorrect."));
             return true;
         case WALLET_LOAD_CORRUPT:
-            return InitError(_("Error loading wallet.dat: Wallet corrupted"));
+            return InitError(_("Error loading wallet.dat: Wallet corrupted") +
+                             LeadToBackups(GetDataDir() / WalletFileName()));
         case WALLET_LOAD_TOO_NEW:
             return InitError(
                 _("Error loading wallet.dat: Wallet requires newer version of Kova Core"));
@@ -244,6 +263,25 @@ const CBlockIndex* FindRescanStart()
     return known ? FindForkInGlobalIndex(chainActive, locator) : chainActive.Genesis();
 }
 
+// A restored copy still has keys in its pool that were given out since it was made. A wallet that
+// is new to this node may be one, unless it knows the whole chain.
+void PassOverUsedKeys()
+{
+    const KeyPool& pool = pwalletMain->keyPool;
+    const int64_t next = pool.Next();
+    const int64_t noted = NoteNextKey();
+    const auto isBehindChain = [] {
+        CBlockLocator locator;
+        CWalletDB(WalletFileName()).ReadBestBlock(locator);
+        if (locator.IsNull()) return false;
+        LOCK(cs_main);
+        const CBlockIndex* known = LookupBlockIndex(locator.vHave.front());
+        return !known || known->nHeight < chainActive.Height();
+    };
+    if (noted == -1 ? fReindex || !isBehindChain() : noted <= next) return;
+    pwalletMain->PassOverKeys(pool.GivenOutUpTo(pool.External(), noted - 1));
+}
+
 bool HaveBlocksSince(const CBlockIndex* start)
 {
     LOCK(cs_main);
@@ -301,9 +339,7 @@ bool VerifyWallet(StartUp&)
     std::string warning;
     std::string error;
     try {
-        if (!CWallet::Verify(WalletFileName(), warning, error)) {
-            return InitError(_("wallet.dat corrupt, salvage failed"));
-        }
+        CWallet::Verify(WalletFileName(), warning, error);
         if (!Show(warning, error)) return false;
         nWalletBackups = GetNumberOption("-createwalletbackups");
         if (!BackUp(nullptr)) return false;
@@ -330,6 +366,7 @@ bool LoadWallet(StartUp&)
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
         if (!(firstRun ? SetUpNewWallet() : CheckKind() && EnsureDefaultKey())) return false;
         WarnOfOtherSeed();
+        PassOverUsedKeys();
         ReplacePendingCopies();
     } catch (const std::exception& e) {
         return InitError(e.what());
@@ -343,7 +380,6 @@ bool LoadWallet(StartUp&)
 
     RegisterValidationInterface(pwalletMain);
     if (!Rescan()) return false;
-    pwalletMain->RestoreNotes(GetArg("-zapwallettxes", std::string("1")) == "2");
     pwalletMain->SetBroadcastTransactions(GetBoolOption("-walletbroadcast"));
     return true;
 }
@@ -378,6 +414,7 @@ void StartWallet(StartUp& start)
         scheduler.scheduleFromNow([] { pwalletMain->CheckKeys(); }, 0);
     };
     start.scheduler.scheduleEvery(BackUpNewKeys, 3);
+    start.scheduler.scheduleEvery(NoteNextKey, 3);
     pwalletMain->NotifyStatusChanged.connect([=](CCryptoKeyStore*) { checkKeys(); });
     checkKeys();
 }

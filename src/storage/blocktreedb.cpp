@@ -109,6 +109,18 @@ bool CBlockTreeDB::ReadFlag(const std::string& name, bool& fValue) const
     return true;
 }
 
+bool CBlockTreeDB::WriteNextKey(const uint256& wallet, int64_t nIndex)
+{
+    CDBBatch batch(GetObfuscateKey());
+    batch.Write(Key(NEXT_KEY, wallet), nIndex);
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::ReadNextKey(const uint256& wallet, int64_t& nIndex) const
+{
+    return Read(Key(NEXT_KEY, wallet), nIndex);
+}
+
 bool CBlockTreeDB::WriteBatchSync(
     const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo, int nLastFile,
     const std::vector<const CBlockIndex*>& blocks)

@@ -45,6 +45,9 @@ public:
     // A named setting that the stored data was made with.
     bool WriteFlag(const std::string& name, bool fValue);
     bool ReadFlag(const std::string& name, bool& fValue) const;
+    // The number of the next key in a wallet's pool. An older copy of its file would not tell.
+    bool WriteNextKey(const uint256& wallet, int64_t nIndex);
+    bool ReadNextKey(const uint256& wallet, int64_t& nIndex) const;
     // All of it has reached the disk when this returns. Every entry must have a header, from
     // KeepHeader() or an earlier write.
     bool WriteBatchSync(const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo,

@@ -188,7 +188,6 @@ uint32_t CWallet::SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const
     int64_t latestEntry = 0;
     for (auto item = mapOrderedTx.rbegin(); item != mapOrderedTx.rend(); ++item) {
         const auto [other, entry] = item->second;
-        if (other == &wtx) continue;
         const int64_t time = other ? other->GetTxTime() : entry->nTime;
         if (time > latestTolerated) continue;
         latestEntry = time;
@@ -196,6 +195,22 @@ uint32_t CWallet::SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const
         break;
     }
     return static_cast<uint32_t>(std::max(latestEntry, std::min(nBlockTime, latestNow)));
+}
+
+// True for one that -zapwallettxes has set aside. It may come back after the scan, with its block.
+bool CWallet::RestoreNotes(CWalletTx& wtx, CWalletDB* pwalletdb) const
+{
+    CWalletTx old;
+    const auto read = [&](CWalletDB& db) { return db.ReadTxAside(wtx.GetHash(), old); };
+    if (!fFileBacked || !Store(read, pwalletdb, false)) return false;
+    wtx.mapValue = old.mapValue;
+    wtx.vOrderForm = old.vOrderForm;
+    wtx.nTimeReceived = old.nTimeReceived;
+    wtx.nTimeSmart = old.nTimeSmart;
+    wtx.fFromMe = old.fFromMe;
+    wtx.strFromAccount = old.strFromAccount;
+    wtx.nOrderPos = old.nOrderPos;
+    return true;
 }
 
 bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwalletdb)
@@ -233,14 +248,15 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
     wtx.BindWallet(this);
 
     bool fUpdated = false;
+    const bool fNoted = fInserted && RestoreNotes(wtx, pwalletdb);
     if (fInserted) {
-        wtx.nTimeReceived = static_cast<uint32_t>(GetAdjustedTime());
-        wtx.nOrderPos = IncOrderPosNext(pwalletdb);
+        if (!fNoted) {
+            wtx.nTimeReceived = static_cast<uint32_t>(GetAdjustedTime());
+            wtx.nOrderPos = IncOrderPosNext(pwalletdb);
+            wtx.nTimeSmart = fBlockKnown ? SmartTime(wtx, nBlockTime) : wtx.nTimeReceived;
+        }
         mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
-        wtx.nTimeSmart = wtx.nTimeReceived;
-        if (fBlockKnown) {
-            wtx.nTimeSmart = SmartTime(wtx, nBlockTime);
-        } else if (wtx.HasBlock()) {
+        if (!fBlockKnown && wtx.HasBlock()) {
             LogPrintMessage("AddToWallet(): found %s in block %s not in index\n", hash.ToString(),
                             wtx.hashBlock.ToString());
         }
@@ -271,6 +287,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
         LogPrintMessage("AddToWallet %s  %s%s\n", hash.ToString(), fInserted ? "new" : "",
                         fUpdated ? "update" : "");
         if (!StoreTx(wtx, pwalletdb)) return false;
+        if (fNoted) Store([&](CWalletDB& db) { return db.EraseTxAside(hash); }, pwalletdb, false);
     }
 
     NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);

@@ -83,24 +83,21 @@ static bool HasKeys(const fs::path& file)
 // An empty wallet takes its place, unless this is the first start.
 static void WarnOfLostWallet(const fs::path& file, std::string& warning)
 {
-    for (const fs::path& directory : {GetBackupsDir(), GetDataDir() / "backups"}) {
-        if (ListBackups(directory, file.filename()).empty()) continue;
-        warning += tinyformat::format(
-            _("Warning: %s is missing or empty, so a new wallet is made. There are backups of the "
-              "old one in %s: to use one, end Kova Core and copy it over the new wallet."),
-            file.string(), directory.string());
-        return;
-    }
+    const std::string backups = LeadToBackups(file);
+    if (backups.empty()) return;
+    warning += tinyformat::format(_("Warning: %s is missing or empty, so a new wallet is made."),
+                                  file.string());
+    warning += backups;
 }
 
-bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
+void CWallet::Verify(const std::string& walletFile, std::string& warningString,
                      std::string& errorString)
 {
     const fs::path dataDir = GetDataDir();
     const fs::path file = dataDir / walletFile;
     if (!AwaitLock([&] { return LockWalletFile(file); })) {
         errorString += tinyformat::format(_("Another program uses the wallet %s."), file.string());
-        return true;
+        return;
     }
     if (!bitdb.Open(dataDir) && !OpenWithoutLogs(dataDir, warningString)) {
         errorString += tinyformat::format(_("Error initializing wallet database environment %s!"),
@@ -108,7 +105,7 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
         if (const int refusal = bitdb.Refusal(); refusal != 0) {
             errorString += " " + std::generic_category().message(refusal);
         }
-        return true;
+        return;
     }
 
     if (const fs::path copy = CDBReplacement::NameFor(file.string());
@@ -117,16 +114,19 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
             _("Wallet file %s is missing, but there is an unfinished copy of it, %s. Restore the "
               "wallet from a backup, or rename the copy."),
             file.string(), copy.string());
-        return true;
+        return;
     }
 
+    const auto failSalvage = [&] {
+        errorString += _("wallet.dat corrupt, salvage failed") + LeadToBackups(file);
+    };
     if (GetBoolOption("-salvagewallet") && !CWalletDB::Recover(bitdb, walletFile, true)) {
-        return false;
+        return failSalvage();
     }
 
     if (!fs::exists(file) || fs::is_empty(file)) {
         WarnOfLostWallet(file, warningString);
-        return true;
+        return;
     }
     switch (bitdb.Verify(walletFile, &CWalletDB::Recover)) {
         case CDBEnv::RECOVERY_SUCCEEDED:
@@ -137,12 +137,11 @@ bool CWallet::Verify(const std::string& walletFile, std::string& warningString,
                 dataDir.string());
             break;
         case CDBEnv::RECOVERY_FAILED:
-            errorString += _("wallet.dat corrupt, salvage failed");
+            failSalvage();
             break;
         case CDBEnv::VERIFY_PASSED:
             break;
     }
-    return true;
 }
 
 void CWallet::Flush(bool shutdown)
@@ -215,41 +214,17 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     return WALLET_LOAD_OK;
 }
 
-WalletLoadResult CWallet::ZapWalletTx()
+WalletLoadResult CWallet::ZapWalletTx(bool fKeepNotes)
 {
     if (!fFileBacked) return WALLET_LOAD_OK;
     std::vector<CWalletTx> zapped;
     const WalletLoadResult result = CWalletDB(strWalletFile, "cr+").ZapWalletTx(this, zapped);
     if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
-    return result;
-}
-
-void CWallet::RestoreNotes(bool fForget)
-{
-    LOCK(cs_wallet);
-    CWalletDB walletdb(strWalletFile);
-    for (const CWalletTx& old : walletdb.ReadTxsAside()) {
-        const auto found = mapWallet.find(old.GetHash());
-        if (found != mapWallet.end() && !fForget) {
-            CWalletTx& wtx = found->second;
-            wtx.mapValue = old.mapValue;
-            wtx.vOrderForm = old.vOrderForm;
-            wtx.nTimeReceived = old.nTimeReceived;
-            wtx.nTimeSmart = old.nTimeSmart;
-            wtx.fFromMe = old.fFromMe;
-            wtx.strFromAccount = old.strFromAccount;
-            auto place = mapOrderedTx.find(wtx.nOrderPos);
-            while (place->second.first != &wtx) ++place;
-            auto item = mapOrderedTx.extract(place);
-            item.key() = wtx.nOrderPos = old.nOrderPos;
-            mapOrderedTx.insert(std::move(item));
-            accountSums.Change(wtx.GetHash());
-            if (!wtx.WriteToDisk(walletdb)) continue;
-        } else if (!fForget && old.HasBlock() && !old.IsMarkedConflicted()) {
-            continue;  // the block may still have to be read again
-        }
-        walletdb.EraseTxAside(old.GetHash());
+    if (result == WALLET_LOAD_OK && !fKeepNotes) {
+        CWalletDB walletdb(strWalletFile);
+        for (const CWalletTx& old : walletdb.ReadTxsAside()) walletdb.EraseTxAside(old.GetHash());
     }
+    return result;
 }
 
 bool CWallet::SetMinVersion(WalletFeature version, CWalletDB* pwalletdb, bool fExplicit)

@@ -120,18 +120,15 @@ public:
     // --- wallet.cpp: the file as a whole, versions, and the index of spent outputs ---
 
     // Checks the file before a wallet is made of it, salvaging what is damaged, and keeps other
-    // programs from it. False when a salvage that the user asked for failed; the texts are for the
-    // user.
-    static bool Verify(const std::string& walletFile, std::string& warningString,
+    // programs from it. The texts are for the user; the wallet can be loaded without an error.
+    static void Verify(const std::string& walletFile, std::string& warningString,
                        std::string& errorString);
     static void Flush(bool shutdown);
     // A first run finds neither keys nor transactions.
     WalletLoadResult LoadWallet(bool& fFirstRunRet);
-    // Sets all transactions aside, so that they are found anew in the blocks.
-    WalletLoadResult ZapWalletTx();
-    // Gives those that were found back what the user had noted about them, or forgets the notes.
-    // One that is in no block any more is forgotten as a whole.
-    void RestoreNotes(bool fForget);
+    // Sets all transactions aside, so that they are found anew in the blocks. What the user had
+    // noted about them comes back with them, unless it is to be forgotten.
+    WalletLoadResult ZapWalletTx(bool fKeepNotes);
 
     // The record is written through the handle when there is one.
     bool SetMinVersion(WalletFeature version, CWalletDB* pwalletdb = nullptr,
@@ -256,6 +253,9 @@ public:
     bool TopUpKeyPool(unsigned int kpSize = 0);
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
+    // Takes those out of the pool that another copy of the wallet may have given out, by their
+    // numbers, and makes new ones. True when these may have been paid.
+    bool PassOverKeys(const std::set<int64_t>& used);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
@@ -510,15 +510,17 @@ private:
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
+    bool fOldCopy = false;  // the owner was told
     void WarnOfOldCopy(int64_t nUsedIndex);
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool
     const CBlockIndex* pindexLastTip = nullptr;  // also after blocks were only taken back
-    int64_t nLastTipTime = 0;  // 0 when there is no chain
+    int64_t nLastTipTime = 0;                    // 0 when there is no chain
     void SubmitWaiting();
     void SetUnsent(const uint256& hash, bool fUnsent);
     bool StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb);
+    bool RestoreNotes(CWalletTx& wtx, CWalletDB* pwalletdb) const;
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
     void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);
     // What spends the reward of a block that another branch has replaced can be in no block.

@@ -1,6 +1,7 @@
 """Keys that move between the wallets of real nodes, and the search for their payments."""
 import copy
 import os
+import shutil
 import threading
 
 import framework
@@ -43,6 +44,32 @@ class KeysTest(framework.NodeTest):
         self.assertEqual(other.dumpprivkey(address), secret)
         for running in (node, other):
             self.assertNotIn(secret, running.log())
+
+    def test_one_backup_outlives_several_disks(self):
+        payer = self.rich_node()
+        for option, locked in (("-usehd=0", False), ("-usehd=0", True), ("-usehd", True)):
+            with self.subTest(option, locked=locked):
+                backup = self.root / f"backup{option}{locked}"
+                balance = 0
+                for payments in (1, 7, 0):
+                    shop = self.node("-keypool=20", option, f"-addnode=127.0.0.1:{payer.port}")
+                    shop.chaindir.mkdir(parents=True)
+                    if backup.exists():
+                        shutil.copy(backup, shop.chaindir / "wallet.dat")
+                    shop.start()
+                    wait_until(lambda: shop.getbestblockhash() == payer.getbestblockhash(), "blocks")
+                    self.assertEqual(shop.getbalance(), balance)
+                    if not backup.exists():
+                        if locked:
+                            shop.encryptwallet("secret")
+                            shop.wait()
+                            shop.start()
+                        shop.backupwallet(str(backup))
+                    for _ in range(payments):
+                        payer.sendtoaddress(shop.getnewaddress(), 1)
+                    payer.generate(1)
+                    balance += payments
+                    shop.stop()
 
     def test_a_search_that_breaks_off_goes_on_at_the_next_start(self):
         node = self.rich_node()

@@ -141,6 +141,7 @@ class WalletFileTest(framework.NodeTest):
         damaged = self.file.read_bytes()
         for args in ((), ("-salvagewallet",), ()):
             self.refuse(node, "salvage failed", *args)
+            self.assertIn(f"There are backups of the wallet in {self.backups}", node.stderr())
             self.assertEqual(self.file.read_bytes(), damaged)
 
     def test_a_damaged_key_costs_its_own_coins(self):

@@ -49,7 +49,7 @@ class WalletStartTest(framework.NodeTest):
     def test_an_old_copy_and_the_dump_of_a_newer_one(self):
         """No customer gets the address of another, and payments to keys that are missing are no
         secret."""
-        node = self.node()
+        node = self.node("-keypool=20")
         node.start()
         node.generate(101)
         copy = self.root / "copy"
@@ -64,7 +64,7 @@ class WalletStartTest(framework.NodeTest):
         node.stop()
         (node.chaindir / "wallet.dat").write_bytes(copy.read_bytes())
         node.start()
-        self.assertIn("This copy of the wallet is older than its last use", node.stderr())
+        self.assertIn("seems to be older than its last use", node.stderr())
 
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 
@@ -73,6 +73,34 @@ class WalletStartTest(framework.NodeTest):
             self.assertEqual(node.getaccount(address), label)
             self.assertEqual(node.getreceivedbyaddress(address), address in paid)
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
+
+    def test_a_copy_leaves_addresses_to_those_who_have_not_paid(self):
+        node = self.node("-keypool=20")
+        node.start()
+        node.generate(3)
+        node.restart()
+        copy = self.root / "copy"
+        node.backupwallet(str(copy))
+        given = {node.getnewaddress() for _ in range(5)}
+        node.kill()
+        for option in ("-rescan=0", "-wallet=other.dat", "-disablewallet", "-reindex", "-rescan"):
+            node.start(option)
+            framework.wait_until(lambda: node.getblockcount() >= 3, "the blocks")
+            if option not in ("-disablewallet", "-reindex"):
+                node.generate(3)
+            node.stop()
+        self.assertNotIn("in use already", node.log())
+
+        node.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
+        elsewhere = self.node("-keypool=20")
+        elsewhere.chaindir.mkdir(parents=True)
+        elsewhere.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
+        for restored in (node, elsewhere):
+            restored.start()
+            self.assertIn("seems to be older than its last use", restored.stderr())
+            self.assertFalse(given & {restored.getnewaddress() for _ in range(9)})
+            restored.restart()
+            self.assertEqual(restored.log().count("in use already"), 1)
 
     def test_wrong_words(self):
         node = self.node("-usehd")
@@ -104,6 +132,26 @@ class WalletStartTest(framework.NodeTest):
             self.assertEqual(self.count_transactions(node), 103)
             self.assertIn("Rescanning last 102 blocks (from block 0)...", node.log())
             self.assertEqual(node.gettransaction(txid).get("comment"), comment)
+
+    def test_a_zapped_payment_is_charged_again_when_it_returns(self):
+        node = self.node()
+        node.start()
+        node.generate(101)
+        node.move("", "customer", 100)
+        txid = node.sendfrom("customer", node.getnewaddress("shop"), 70)
+        payment = node.gettransaction(txid)["hex"]
+        left = node.getbalance("customer")
+        self.assertLess(left, 30)
+        node.restart("-zapwallettxes=1")
+        self.assertEqual(node.getbalance("customer"), 100)
+        node.restart()
+        node.sendrawtransaction(payment)  # as another node would
+        self.assertEqual(node.getbalance("customer"), left)
+
+        node.generate(1)
+        node.restart("-zapwallettxes=1", "-reindex")
+        framework.wait_until(lambda: node.getblockcount() == 102, "the blocks")
+        self.assertEqual(node.getbalance("customer"), left)
 
     def test_a_damaged_file_is_salvaged(self):
         node = self.node("-usehd")

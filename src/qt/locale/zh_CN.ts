@@ -7092,10 +7092,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
     </message>
     <message>
-        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
-        <translation>警告：%s 丢失或为空，因此新建了一个钱包。旧钱包的备份在 %s 中：要使用其中一个，请退出 Kova Core 并用它覆盖新钱包。</translation>
-    </message>
-    <message>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
     </message>
@@ -7164,10 +7160,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>此钱包预先生成的密钥中有一些已被使用，恢复旧备份后就会如此。它可能看不到付给之后的密钥的款项。请解锁钱包、补充密钥池并重启程序，程序随后会查找这些款项。</translation>
     </message>
     <message>
-        <source>This copy of the wallet is older than its last use: keys that it had made ahead were in use already. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one.</source>
-        <translation>此钱包副本早于钱包的最后一次使用：它预先生成的密钥中有一些已被使用。之后生成的密钥不在其中，它既看不到也无法花费付给那些密钥的款项。如有较新的副本，请恢复那一份。</translation>
-    </message>
-    <message>
         <source>So many payments are waiting that one with this fee would be dropped. Choose a higher fee.</source>
         <translation>等待中的付款太多，手续费如此低的付款会被丢弃。请选择更高的手续费。</translation>
     </message>
@@ -7186,6 +7178,18 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: This computer&apos;s clock is more than a minute ahead of those of its peers, so the network seems to lag behind. Set it right.</source>
         <translation>警告：本机时钟比其他节点快一分钟以上，网络看起来像是落后了。请校准时间。</translation>
+    </message>
+    <message>
+        <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>
+        <translation>此钱包副本似乎早于钱包的最后一次使用。之后生成的密钥不在其中，它既看不到也无法花费付给那些密钥的款项。如有较新的副本，请恢复那一份。否则请尽快重新备份：接下来要用的密钥在旧备份中已经较少。</translation>
+    </message>
+    <message>
+        <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>
+        <translation>%s 中有此钱包的备份。要使用其中一个，请退出 Kova Core，将 %s 移到其他文件夹，再把备份复制到它原来的位置。</translation>
+    </message>
+    <message>
+        <source>Warning: %s is missing or empty, so a new wallet is made.</source>
+        <translation>警告：%s 丢失或为空，因此新建了一个钱包。</translation>
     </message>
 </context>
 </TS>

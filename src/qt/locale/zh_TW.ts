@@ -7092,10 +7092,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
     </message>
     <message>
-        <source>Warning: %s is missing or empty, so a new wallet is made. There are backups of the old one in %s: to use one, end Kova Core and copy it over the new wallet.</source>
-        <translation>警告：%s 遺失或為空，因此新建了一個錢包。舊錢包的備份在 %s 中：要使用其中一個，請退出 Kova Core 並用它覆蓋新錢包。</translation>
-    </message>
-    <message>
         <source>ZeroMQ cannot publish at %s: another program listens there already</source>
         <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
     </message>
@@ -7164,10 +7160,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>此錢包預先產生的金鑰中有一些已被使用，恢復舊備份後就會如此。它可能看不到付給之後的金鑰的款項。請解鎖錢包、補充金鑰池並重新啟動程式，程式隨後會尋找這些款項。</translation>
     </message>
     <message>
-        <source>This copy of the wallet is older than its last use: keys that it had made ahead were in use already. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one.</source>
-        <translation>此錢包副本早於錢包的最後一次使用：它預先產生的金鑰中有一些已被使用。之後產生的金鑰不在其中，它既看不到也無法花費付給那些金鑰的款項。如有較新的副本，請恢復那一份。</translation>
-    </message>
-    <message>
         <source>So many payments are waiting that one with this fee would be dropped. Choose a higher fee.</source>
         <translation>等待中的付款太多，手續費如此低的付款會被丟棄。請選擇更高的手續費。</translation>
     </message>
@@ -7186,6 +7178,18 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: This computer&apos;s clock is more than a minute ahead of those of its peers, so the network seems to lag behind. Set it right.</source>
         <translation>警告：本機時鐘比其他節點快一分鐘以上，網路看起來像是落後了。請校準時間。</translation>
+    </message>
+    <message>
+        <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>
+        <translation>此錢包副本似乎早於錢包的最後一次使用。之後產生的金鑰不在其中，它既看不到也無法花費付給那些金鑰的款項。如有較新的副本，請恢復那一份。否則請儘快重新備份：接下來要用的金鑰在舊備份中已經較少。</translation>
+    </message>
+    <message>
+        <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>
+        <translation>%s 中有此錢包的備份。要使用其中一個，請結束 Kova Core，將 %s 移到其他資料夾，再把備份複製到它原來的位置。</translation>
+    </message>
+    <message>
+        <source>Warning: %s is missing or empty, so a new wallet is made.</source>
+        <translation>警告：%s 遺失或為空，因此新建了一個錢包。</translation>
     </message>
 </context>
 </TS>

@@ -6,6 +6,7 @@
 #include "wallet/storage/store.h"
 
 #include <algorithm>
+#include <iterator>
 
 void KeyPool::GetAllReserveKeys(std::set<CKeyID>& setAddress) const
 {
@@ -84,25 +85,37 @@ void KeyPool::TakeFromPool(const CKeyID& id)
     if (const auto found = indexes.find(id); found != indexes.end()) Erase({found->second});
 }
 
+int64_t KeyPool::Next() const
+{
+    const int64_t nNext = external.empty() ? nLast + 1 : external.begin()->first;
+    return reserved.empty() ? nNext : std::min(nNext, reserved.begin()->first);  // may come back
+}
+
 std::set<int64_t> KeyPool::GivenOutWith(const CKeyID& id) const
 {
-    std::set<int64_t> given;
     const auto found = indexes.find(id);
-    if (found == indexes.end()) return given;
-    const Entries& pool = external.contains(found->second) ? external : internal;
-    for (const auto& [nIndex, entry] : pool) {
-        if (nIndex <= found->second || WasLoaded(nIndex)) given.insert(nIndex);
-    }
+    if (found == indexes.end()) return {};
+    return GivenOutUpTo(external.contains(found->second) ? external : internal, found->second);
+}
+
+std::set<int64_t> KeyPool::GivenOutUpTo(const Entries& pool, int64_t nIndex) const
+{
+    auto end = pool.upper_bound(nIndex);
+    std::advance(end, std::distance(end, pool.upper_bound(std::max(nIndex, nLastLoaded))) / 2);
+    std::set<int64_t> given;
+    for (auto entry = pool.begin(); entry != end; ++entry) given.insert(entry->first);
     return given;
 }
 
 void KeyPool::Erase(const std::set<int64_t>& useless)
 {
     std::erase_if(indexes, [&](const auto& entry) { return useless.contains(entry.second); });
+    int64_t nKeysLeft = nKeysLeftSinceAutoBackup;
     for (const int64_t nIndex : useless) {
-        external.erase(nIndex);
+        nKeysLeft -= static_cast<int64_t>(external.erase(nIndex));
         internal.erase(nIndex);
     }
+    nKeysLeftSinceAutoBackup = std::max<int64_t>(nKeysLeft, 0);
     file.Store([&](CWalletDB& walletdb) {
         for (const int64_t nIndex : useless) walletdb.ErasePool(nIndex);
         return true;

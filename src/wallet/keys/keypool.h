@@ -50,10 +50,15 @@ public:
 
     // For a key that turns out to be in use.
     void TakeFromPool(const CKeyID& id);
+    // The number of the next key to be paid at. Those with smaller ones are in use.
+    int64_t Next() const;
     // The numbers of the keys that another copy of the wallet may have given out when it has given
-    // out this one: all older ones of its kind, and all that were in the file. None when the key is
-    // not in the pool.
+    // out this one: all older ones of its kind, and half of the others that were in the file. The
+    // rest is for this copy: should it be lost, the old backup has those keys, too. None when the
+    // key is not in the pool.
     std::set<int64_t> GivenOutWith(const CKeyID& id) const;
+    // The same for a number that may be in the pool no more; 0 when none is known.
+    std::set<int64_t> GivenOutUpTo(const Entries& pool, int64_t nIndex) const;
     void Erase(const std::set<int64_t>& useless);
     void Clear();
 

@@ -41,15 +41,20 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
             SetAddressBook(*id, "", "receive");
         }
     }
-    if (used.empty()) return false;
+    return PassOverKeys(used);
+}
 
+bool CWallet::PassOverKeys(const std::set<int64_t>& used)
+{
+    LOCK(cs_wallet);
+    if (used.empty()) return false;
     LogPrintMessage("%u keys of the pool were in use already\n", used.size());
     keyPool.Erase(used);
     bool fFilled = false;
     try {
         fFilled = TopUpKeyPool();
     } catch (const std::exception& e) {
-        LogPrintError("TakeOutUsedKeys: %s", e.what());
+        LogPrintError("PassOverKeys: %s", e.what());
     }
     if (!IsHDEnabled()) {
         WarnOfOldCopy(*used.begin());
@@ -71,10 +76,10 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 // Random keys that are made now are no help: the other copy has made its own.
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
-    if (!keyPool.WasLoaded(nUsedIndex)) return;
-    QueueMessageBox(_("This copy of the wallet is older than its last use: keys that it had made "
-                      "ahead were in use already. Keys that were made later are not in it, and it "
-                      "can neither see nor spend what was paid to them. If there is a newer copy, "
-                      "restore that one."),
+    if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fOldCopy, true)) return;
+    QueueMessageBox(_("This copy of the wallet seems to be older than its last use. Keys that were "
+                      "made later are not in it, and it can neither see nor spend what was paid to "
+                      "them. If there is a newer copy, restore that one. If not, make a new backup "
+                      "soon: the old one has fewer of the keys that come next."),
                     "", CClientUIInterface::STYLE_WARNING);
 }

@@ -194,6 +194,18 @@ static void DeleteOldBackups(const fs::path& made, const std::string& strFile, i
     }
 }
 
+std::string LeadToBackups(const fs::path& wallet)
+{
+    for (const fs::path& directory : {GetBackupsDir(), GetDataDir() / "backups"}) {
+        if (ListBackups(directory, wallet.filename()).empty()) continue;
+        return "\n" + tinyformat::format(_("There are backups of the wallet in %s. To use one, end "
+                                           "Kova Core, move %s to another folder and copy the "
+                                           "backup to its place."),
+                                         directory.string(), wallet.string());
+    }
+    return "";
+}
+
 fs::path NewBackupPath(const std::string& strFile)
 {
     const fs::path first =

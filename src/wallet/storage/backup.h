@@ -15,8 +15,8 @@ inline std::atomic<int> nWalletBackups = 10;
 // The body of the thread that makes the file complete whenever writing has paused.
 void ThreadFlushWalletDB(const std::string& strFile);
 
-// Whether unused pages of the wallet file may show keys from before its encryption, because it could
-// not be rewritten. No copy shows them.
+// Whether unused pages of the wallet file may show keys from before its encryption, because it
+// could not be rewritten. No copy shows them.
 bool MayShowOldKeys(const std::string& strFile);
 
 // Copies the file to a path or into a directory, once no thread uses it.
@@ -25,6 +25,8 @@ bool BackupWallet(const CWallet& wallet, const std::string& strDest);
 // The backups of the file in the directory, the oldest first. Throws fs::filesystem_error.
 std::vector<std::filesystem::path> ListBackups(const std::filesystem::path& directory,
                                                const std::string& strFile);
+// A line for the user on where there are backups of the wallet; empty when there are none.
+std::string LeadToBackups(const std::filesystem::path& wallet);
 // For a backup of the file that is made now. One of the same minute stays: it may be another
 // wallet's.
 std::filesystem::path NewBackupPath(const std::string& strFile);

@@ -78,6 +78,11 @@ bool CWalletDB::SetTxAside(const uint256& hash, const CWalletTx& wtx)
     return Exists(key) || Write(key, wtx);
 }
 
+bool CWalletDB::ReadTxAside(const uint256& hash, CWalletTx& wtx)
+{
+    return Read(std::pair(TX_ASIDE, hash), wtx);
+}
+
 bool CWalletDB::EraseTxAside(const uint256& hash)
 {
     ++nWalletDBUpdated;

@@ -77,6 +77,7 @@ public:
     // A transaction that the wallet is to find anew in the blocks. Its record waits there for its
     // notes. One that waits already keeps its notes.
     bool SetTxAside(const uint256& hash, const CWalletTx& wtx);
+    bool ReadTxAside(const uint256& hash, CWalletTx& wtx);
     bool EraseTxAside(const uint256& hash);
     std::vector<CWalletTx> ReadTxsAside();
 

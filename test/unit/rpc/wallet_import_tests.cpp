@@ -48,9 +48,11 @@ TEST_F(ImportTest, AKeyComesWithItsPayments)
     EXPECT_EQ(Label(), Quoted("old"));
     EXPECT_EQ(Call("dumpprivkey", Quoted(address)), Quoted(secret));
 
-    // One that is there gets the label, and nothing else happens.
-    EXPECT_EQ(Call("importprivkey", Quoted(secret) + ", \"new\", false"), "null");
-    EXPECT_EQ(Label(), Quoted("new"));
+    // One that is there gets the label, and nothing else happens. Without one it keeps its own.
+    for (const char* label : {"new", ""}) {
+        EXPECT_EQ(Call("importprivkey", Quoted(secret) + ", " + Quoted(label) + ", false"), "null");
+        EXPECT_EQ(Label(), Quoted("new"));
+    }
     EXPECT_EQ(Call("importaddress", Quoted(address)),
               "-4 The wallet already contains the private key for this address or script");
     EXPECT_EQ(Call("importpubkey", Quoted(pubkey)),
@@ -91,8 +93,12 @@ TEST_F(ImportTest, WatchWhatOthersSpend)
     EXPECT_EQ(Label(), Quoted("b"));
     EXPECT_TRUE(wallet->HaveWatchOnly(GetScriptForRawPubKey(key.GetPubKey())));
 
+    EXPECT_EQ(Call("importaddress", Quoted(address) + ", \"\", false"), "null");
+    EXPECT_EQ(Label(), Quoted("b"));
+
     EXPECT_EQ(Call("importprivkey", Quoted(secret) + ", \"\", false"), "null");
     EXPECT_EQ(Call("getbalance"), coin);
+    EXPECT_EQ(Label(), Quoted("b"));
 }
 
 TEST_F(ImportTest, WatchScripts)

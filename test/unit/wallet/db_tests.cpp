@@ -392,7 +392,7 @@ TEST_F(DbTest, AFileWithoutItsLogsIsNotTakenForDamaged)
             if (otherLogs) RunAndKill([] { Fill(0, 1); });
             fs::rename(copy, file);
             std::string warning, error;
-            EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+            CWallet::Verify(FILE_NAME, warning, error);
             EXPECT_EQ(error, "");
             EXPECT_TRUE(warning.empty() || otherLogs) << warning;
             Fill(400, 600);
@@ -411,7 +411,7 @@ TEST_F(DbTest, DamagedLogsAreSetAside)
     ASSERT_TRUE(fs::exists(log));
     std::ofstream(log) << std::string(100000, '\x5a');
     std::string warning, error;
-    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    CWallet::Verify(FILE_NAME, warning, error);
     EXPECT_EQ(error, "");
     EXPECT_NE(warning.find(datadir.path / "database."), std::string::npos) << warning;
     EXPECT_EQ(Count(500), 500);
@@ -429,7 +429,7 @@ TEST_F(DbTest, LogsThatAreNotToBlameStay)
     });
     const auto refuses = [](const auto& shortage) {
         std::string warning, error;
-        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        CWallet::Verify(FILE_NAME, warning, error);
         EXPECT_EQ(warning, "");
         return error;
     };

@@ -196,7 +196,7 @@ TEST_F(EncryptTest, AKillAtAnyMomentLosesNoKeyAndLeavesNone)
         });
 
         std::string warning, error;
-        ASSERT_TRUE(CWallet::Verify("wallet.dat", warning, error));
+        CWallet::Verify("wallet.dat", warning, error);
         ASSERT_EQ(warning + error, "");
         Load();
         const bool crypted = wallet->IsCrypted();

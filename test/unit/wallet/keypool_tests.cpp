@@ -42,11 +42,13 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
     EXPECT_EQ(change->first, 2);
     EXPECT_EQ(first->second.vchPubKey, entries[0].vchPubKey);
     EXPECT_EQ(pool.Reserve(false)->first, 3);
+    EXPECT_EQ(pool.Next(), 1);
 
     // A returned key comes first again, and a kept one never.
     pool.ReturnKey(first->first);
     pool.KeepKey(change->first);
     pool.ReturnKey(change->first);
+    EXPECT_EQ(pool.Next(), 1);
     EXPECT_EQ(pool.Reserve(false)->first, 1);
     EXPECT_EQ(pool.Reserve(true)->first, 4);
     EXPECT_FALSE(pool.Reserve(true));
@@ -70,18 +72,26 @@ TEST_F(KeyPoolTest, AUsedKeyLeadsToTheOlderOnesOfItsKind)
     EXPECT_TRUE(pool.GivenOutWith(IdOf(2)).empty());
 }
 
-// The other copy had them as well.
-TEST_F(KeyPoolTest, AUsedKeyLeadsToAllThatWereInTheFile)
+// The other copy had them as well. Half of them are left, for which the old backup is still good.
+TEST_F(KeyPoolTest, AUsedKeyLeadsToHalfOfThoseThatWereInTheFile)
 {
     KeyPool loaded(file);
-    loaded.Load(6, entries[0]);
-    loaded.Load(7, entries[1]);
-    loaded.Load(8, entries[2]);
-    loaded.Add({entries[4]});
-    EXPECT_EQ(loaded.GivenOutWith(IdOf(0)), (std::set<int64_t>{6, 8}));
-    EXPECT_EQ(loaded.GivenOutWith(IdOf(4)), (std::set<int64_t>{6, 8, 9}));
-    EXPECT_TRUE(loaded.WasLoaded(8));
-    EXPECT_FALSE(loaded.WasLoaded(9));
+    std::vector<CKeyID> ids;
+    for (int64_t i = 1; i <= 8; ++i) {
+        const CKeyPool entry(NewPubKey(), false);
+        ids.push_back(entry.vchPubKey.GetID());
+        i < 8 ? loaded.Load(i, entry) : loaded.Add({entry});
+    }
+    EXPECT_EQ(loaded.GivenOutUpTo(loaded.External(), 0), (std::set<int64_t>{1, 2, 3}));
+    EXPECT_EQ(loaded.GivenOutWith(ids[0]), (std::set<int64_t>{1, 2, 3, 4}));
+    EXPECT_EQ(loaded.GivenOutWith(ids[5]), (std::set<int64_t>{1, 2, 3, 4, 5, 6}));
+    EXPECT_EQ(loaded.GivenOutWith(ids[7]), (std::set<int64_t>{1, 2, 3, 4, 5, 6, 7, 8}));
+    EXPECT_TRUE(loaded.WasLoaded(7));
+    EXPECT_FALSE(loaded.WasLoaded(8));
+
+    loaded.NoteBackup();
+    loaded.Erase(loaded.GivenOutWith(ids[0]));
+    EXPECT_EQ(loaded.nKeysLeftSinceAutoBackup, 4);
 }
 
 TEST_F(WalletTest, ThePoolKeepsItsRecordsInStep)

@@ -524,7 +524,7 @@ TEST_F(RecoverTest, ADamagedFileIsReplacedAtTheStart)
 {
     Damage(5 * 4096, std::string(4096, '\x5a'));
     std::string warning, error;
-    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    CWallet::Verify(FILE_NAME, warning, error);
     EXPECT_THAT(warning, HasSubstr("data salvaged"));
     EXPECT_EQ(error, "");
     EXPECT_EQ(FilesSetAside(), 1);
@@ -542,7 +542,7 @@ TEST_F(RecoverTest, TheFirstPageIsNotMissed)
     for (const std::string& damage : damages) {
         Damage(0, damage);
         std::string warning, error;
-        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        CWallet::Verify(FILE_NAME, warning, error);
         EXPECT_THAT(warning, HasSubstr("data salvaged"));
         EXPECT_EQ(error, "");
         EXPECT_EQ(KeysLeft(), 100);
@@ -598,7 +598,7 @@ TEST_F(RecoverTest, AHopelessFileStaysWhereItIs)
     std::ofstream(file, std::ios::binary) << junk;
     for (int start = 0; start < 2; ++start) {
         std::string warning, error;
-        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        CWallet::Verify(FILE_NAME, warning, error);
         EXPECT_EQ(error, "wallet.dat corrupt, salvage failed");
         EXPECT_EQ(std::filesystem::file_size(file), junk.size());
         EXPECT_FALSE(CWalletDB::Recover(bitdb, "missing.dat", true));
@@ -611,7 +611,7 @@ TEST_F(RecoverTest, OnlyKeysAreKeptOnDemand)
     SetArg("-salvagewallet", "1");
     for (int start = 0; start < 2; ++start) {  // in the same second
         std::string warning, error;
-        EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+        CWallet::Verify(FILE_NAME, warning, error);
         EXPECT_EQ(warning + error, "");
     }
     EraseArg("-salvagewallet");
@@ -634,7 +634,7 @@ TEST_F(RecoverTest, AnUnfinishedCopyIsNotPassedOver)
     const std::filesystem::path file = GetDataDir() / FILE_NAME;
     std::filesystem::rename(file, file.string() + ".rewrite");
     std::string warning, error;
-    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    CWallet::Verify(FILE_NAME, warning, error);
     EXPECT_THAT(error, HasSubstr("there is an unfinished copy of it"));
 }
 
@@ -654,7 +654,7 @@ TEST_F(RecoverTest, LeftoversDoNotComeBack)
     }
     Damage(7 * 4096, std::string(4096, '\x5a'));
     std::string warning, error;
-    EXPECT_TRUE(CWallet::Verify(FILE_NAME, warning, error));
+    CWallet::Verify(FILE_NAME, warning, error);
     EXPECT_THAT(warning, HasSubstr("data salvaged"));
     EXPECT_GE(KeysLeft(), 60);
     EXPECT_TRUE(wallet->IsCrypted());

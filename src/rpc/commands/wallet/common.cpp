@@ -79,6 +79,11 @@ CTxDestination AddDistinctAddress(const std::string& text, std::set<CTxDestinati
     return address.Get();
 }
 
+std::string AccountFor(const CTxDestination& destination, const std::string& given)
+{
+    return given.empty() ? pwalletMain->addressBook.AccountOf(destination) : given;
+}
+
 // A payment to an address that is not in the address book looks like change after a restart.
 void FileUnderAccount(const CTxDestination& destination, const std::string& account)
 {

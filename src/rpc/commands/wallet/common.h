@@ -44,6 +44,8 @@ CTxDestination AddDistinctAddress(const std::string& text, std::set<CTxDestinati
 
 // What follows needs cs_main and the wallet's lock.
 
+// The account that was given or, when none was, the one that the address stands under already.
+std::string AccountFor(const CTxDestination& destination, const std::string& given);
 // Puts an address of the wallet into the address book; its label is the account.
 void FileUnderAccount(const CTxDestination& destination, const std::string& account);
 

@@ -58,7 +58,7 @@ void ImportScript(const CScript& script, const ImportOptions& options, bool isRe
 void ImportAddress(const CQuenaryAddress& address, const ImportOptions& options)
 {
     ImportScript(GetScriptForDestination(address.Get()), options, false);
-    FileUnderAccount(address.Get(), options.label);
+    FileUnderAccount(address.Get(), AccountFor(address.Get(), options.label));
 }
 
 void ImportSecret(const std::string& text, const ImportOptions& options)
@@ -73,12 +73,13 @@ void ImportSecret(const std::string& text, const ImportOptions& options)
     }
 
     const CKeyID id = key.GetPubKey().GetID();
+    const std::string account = AccountFor(id, options.label);
     if (pwalletMain->HaveKey(id)) {
-        FileUnderAccount(id, options.label);
+        FileUnderAccount(id, account);
     } else {
         if (options.rescan) pwalletMain->NoteUnscanned(0);
         constexpr int64_t BEFORE_ALL_BLOCKS = 1;
-        if (!pwalletMain->ImportKeys({{key, BEFORE_ALL_BLOCKS, options.label}})) {
+        if (!pwalletMain->ImportKeys({{key, BEFORE_ALL_BLOCKS, account}})) {
             throw JSONRPCError(RPC_WALLET_ERROR, "Error adding key to wallet");
         }
     }

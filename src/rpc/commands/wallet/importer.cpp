@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "keys/address.h"
+#include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/keyfile.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -104,6 +105,7 @@ void FoundKeys::Store(int nFirstHeight)
         } else {
             LogPrintMessage("Importing %s...\n", address);
             imported.push_back(key);
+            if (key.label) imported.back().label = AccountFor(id, *key.label);
         }
     }
     pwalletMain->NoteUnscanned(firstHeight);

@@ -35,9 +35,10 @@ static UniValue addmultisigaddress(const UniValue& params, bool fHelp)
             HelpExampleRpc("addmultisigaddress", "2, [\"key1\",\"key2\"]"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    const std::string account = params.size() > 2 ? AccountFromValue(params[2]) : "";
+    const std::string given = params.size() > 2 ? AccountFromValue(params[2]) : "";
     const CScript script = _createmultisig_redeemScript(params);
     const CScriptID id(script);
+    const std::string account = AccountFor(id, given);
     // Without the stored script, coins sent there could not be spent after a restart.
     if (!pwalletMain->AddCScript(script) || !pwalletMain->SetAddressBook(id, account, "send")) {
         throw JSONRPCError(RPC_WALLET_ERROR,
