@@ -56,7 +56,7 @@ void PayloadForm::inform(const QString& text) const
 void PayloadForm::informOfSending() const
 {
     inform(tr("The transaction leaves %1. The page Transactions shows when it has been sent.")
-               .arg(GUIUtil::whenSent(true)));
+               .arg(GUIUtil::whenSent()));
 }
 
 bool PayloadForm::passes(const std::function<void()>& checks) const

@@ -61,7 +61,7 @@ UniValue TxIdToJSON(const CWalletTx& wtx)
 const char* const TX_ID_RESULT =
     "\nResult:\n"
     "{\n"
-    "  \"txId\" : \"hash\"    (string) The transaction id. Without a connection it is sent as soon "
-    "as there is one; until then gettransaction calls it \"unsent\"\n"
+    "  \"txId\" : \"hash\"    (string) The transaction id. It is sent once a peer takes it; until "
+    "then gettransaction calls it \"unsent\"\n"
     "}\n"
     "\nExamples:\n";

@@ -26,8 +26,8 @@ const char* const PAYMENT_REJECTED =
 
 const char* const PAYMENT_RESULT =
     "\nResult:\n"
-    "\"transactionid\"    (string) The transaction id. Without a connection the payment is sent as "
-    "soon as there is one; until then gettransaction calls it \"unsent\"\n"
+    "\"transactionid\"    (string) The transaction id. The payment is sent once a peer takes it; "
+    "until then gettransaction calls it \"unsent\"\n"
     "\nExamples:\n";
 
 // Whether it spends coins from before the fork block, which the chain no longer lets move.
