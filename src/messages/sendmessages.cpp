@@ -12,6 +12,7 @@
 #include "messages/headersync.h"
 #include "messages/itemrequests.h"
 #include "messages/payloads.h"
+#include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "messages/txrelay.h"
 #include "net/timedata.h"
@@ -48,6 +49,38 @@ constexpr int64_t BLOCK_STALLING_TIMEOUT = 2 * SECOND;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT = SECOND / 4;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT_PER_PEER = SECOND / 8;
 
+bool DoesAnyMessageWait(CNode& peer)
+{
+    {
+        LOCK(peer.cs_vSend);
+        if (!peer.vSendMsg.empty()) return true;
+    }
+    LOCK(peer.cs_vProcessMsg);
+    return !peer.vProcessMsg.empty();
+}
+
+// A peer does not refuse a transaction whose parent it lacks, and may soon forget it.
+bool HasParentOnOffer(const uint256& txid)
+{
+    const CTransactionPtr tx = mempool.get(txid);
+    return tx &&
+           std::ranges::any_of(tx->vin, [](const CTxIn& in) { return IsOffered(in.prevout.hash); });
+}
+
+// Ends the offer of what the peer fetched by that time and has not refused. False when that changes
+// nothing.
+bool FinishOffers(CNode& peer, CNodeState& state, int64_t nFetchedBy)
+{
+    // The transaction or its refusal may be among them.
+    if (state.mapOffersFetched.empty() || DoesAnyMessageWait(peer)) return false;
+    return std::erase_if(state.mapOffersFetched, [&](const auto& fetched) {
+               const auto& [txid, nTime] = fetched;
+               if (nTime > nFetchedBy || HasParentOnOffer(txid)) return false;
+               GetMainSignals().Inventory(txid);
+               return true;
+           }) > 0;
+}
+
 // One pass over one peer. From PunishIfDue() on everything needs cs_main.
 class Sending
 {
@@ -82,7 +115,6 @@ private:
                         const CBlockIndex*& best);
     void AnnounceTip();
     void SendInventory();
-    void FinishOffers();
     void RepeatOffers();
     void CheckBlockDownload();
     void RequestBlocks(std::vector<CInv>& requests);
@@ -94,15 +126,6 @@ private:
         LOCK(to.cs_vProcessMsg);
         return !to.vProcessMsg.empty() &&
                to.vProcessMsg.front().hdr.GetCommand() == NetMsgType::BLOCK;
-    }
-    bool DoesAnyMessageWait() const
-    {
-        {
-            LOCK(to.cs_vSend);
-            if (!to.vSendMsg.empty()) return true;
-        }
-        LOCK(to.cs_vProcessMsg);
-        return !to.vProcessMsg.empty();
     }
     // Whether the peer may be asked for blocks: others only while there is no preferred one.
     bool MayFetch() const
@@ -139,7 +162,7 @@ void Sending::Run()
         GetMainSignals().ResendWalletTransactions(nTimeBestReceived, &connman);
     }
     AnnounceBlocks();
-    FinishOffers();
+    FinishOffers(to, *state, now - REFUSAL_TIME);
     RepeatOffers();
     SendInventory();
 
@@ -364,26 +387,6 @@ static bool WasAnnounced(CNode& peer, const uint256& txid)
     return peer.filterInventoryKnown.contains(txid);
 }
 
-// A peer does not refuse a transaction whose parent it lacks, and may soon forget it.
-static bool HasParentOnOffer(const uint256& txid)
-{
-    const CTransactionPtr tx = mempool.get(txid);
-    return tx &&
-           std::ranges::any_of(tx->vin, [](const CTxIn& in) { return IsOffered(in.prevout.hash); });
-}
-
-void Sending::FinishOffers()
-{
-    // The transaction or its refusal may be among them.
-    if (state->mapOffersFetched.empty() || DoesAnyMessageWait()) return;
-    std::erase_if(state->mapOffersFetched, [&](const auto& fetched) {
-        const auto& [txid, nTime] = fetched;
-        if (now < nTime + REFUSAL_TIME || HasParentOnOffer(txid)) return false;
-        GetMainSignals().Inventory(txid);
-        return true;
-    });
-}
-
 void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
@@ -487,4 +490,16 @@ void Sending::RequestItems(std::vector<CInv>& requests)
 void SendMessages(CNode* pto, CConnman& connman)
 {
     Sending(*pto, connman).Run();
+}
+
+void FinishOffers(CConnman& connman)
+{
+    LOCK(cs_main);
+    const std::vector<CNodeRef> peers = connman.CopyNodeVector();
+    // One that is finished may be the parent of others.
+    const auto finishSome = [](const CNodeRef& peer) {
+        CNodeState* const state = FindNodeState(peer->id);
+        return state && FinishOffers(*peer, *state, GetTimeMicros());
+    };
+    while (std::ranges::any_of(peers, finishSome)) continue;
 }

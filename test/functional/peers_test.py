@@ -99,6 +99,18 @@ class PeersTest(framework.NodeTest):
         payer.start()
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [False, False])
 
+    def test_a_payment_that_is_out_stays_sent_after_the_end(self):
+        payer = self.started()
+        payer.generate(102)
+        peer = self.started(payer)
+        self.expect_same_tip(payer, peer)
+        first = payer.sendtoaddress(payer.getnewaddress(), 5)
+        spends_it = payer.sendtoaddress(payer.getnewaddress(), payer.getbalance() - 1)
+        wait_until(lambda: len(peer.getrawmempool()) == 2, "the payments")
+        payer.restart("-connect=0")
+        self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in (first, spends_it)],
+                         [False, False])
+
     def test_hostile_peers(self):
         """Each is dropped or does no harm, and an honest peer is served meanwhile."""
         node = self.started()
