@@ -26,7 +26,7 @@ bool IsSame(const Proposal& a, const Proposal& b)
 void SendOrRefuse(CWallet& wallet, const PayloadPayment& payment, const QString& notCommitted)
 {
     const PayloadResult result = SendPayload(wallet, payment);
-    if (result.outcome == PayloadResult::SENT) return;
+    if (result.sent) return;
     throw Refusal{PayloadForm::describeFailure(result, notCommitted)};
 }
 }  // namespace
@@ -150,8 +150,7 @@ QString PayloadForm::describeFailure(const PayloadResult& result, const QString&
                   "least %1!")
             .arg(QString::fromStdString(FormatMoney(result.fee)));
     }
-    const bool explained = result.outcome == PayloadResult::NOT_CREATED && !result.reason.empty();
-    return explained ? QString::fromStdString(result.reason) : notCommitted;
+    return result.reason.empty() ? notCommitted : QString::fromStdString(result.reason);
 }
 
 std::string TrimmedText(const QLineEdit* field)

@@ -72,15 +72,12 @@ bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
         throw JSONRPCError(RPC_WALLET_ERROR,
                            "Error: Not a valid Quicklock transaction, see debug.log for more info");
     }
-    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock})) {
-        return true;
+    const CommitResult result =
+        pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock});
+    if (result.state == CommitResult::NOT_STORED) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: " + DescribeNotStored());
     }
-    if (!pwalletMain->GetWalletTx(wtx.GetHash())) {
-        throw JSONRPCError(RPC_WALLET_ERROR,
-                           "Error: The transaction could not be stored in the wallet and was not "
-                           "sent");
-    }
-    return false;
+    return bool{result};
 }
 
 bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock,
