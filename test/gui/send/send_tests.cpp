@@ -458,7 +458,7 @@ TEST_F(SendTest, ChargesAndRemembersTheChosenFee)
 {
     settings["nTransactionFee"] = 50000;  // all that older versions stored
     openPage();
-    EXPECT_EQ(textOf("labelFeeMinimized"), coins(50000));
+    EXPECT_EQ(textOf("labelFeeMinimized"), coins(50000) + "/KB");
     click(find("buttonChooseFee", page));
     click(find("radioSmartFee", page));
     find<QSlider>("sliderSmartFee", page)->setValue(24);
