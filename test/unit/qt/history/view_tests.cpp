@@ -437,7 +437,8 @@ TEST_F(HistoryView, ATypeHasRoomWhateverStandsAboveIt)
     const std::pair<const char*, std::function<void(Record&)>> longer[] = {
         {"Cost of an application",
          [](Record& record) { record.appHeader.nAppCmd = PAYLOAD_REGISTER_APP; }},
-        {"To be sent to", [](Record& record) { record.status.status = Status::Unsent; }},
+        {"To be sent to",
+         [](Record& record) { record.status.status = TransactionRecordStatus::Unsent; }},
         {"Sent to [sealed]", [](Record& record) { record.sealed = true; }},
     };
     for (const auto& [text, change] : longer) {
