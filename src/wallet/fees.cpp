@@ -19,10 +19,20 @@ CAmount GetRequiredFee(unsigned int nTxBytes)
     return std::max(minTxFee.GetFee(nTxBytes), minRelayTxFee.GetFee(nTxBytes));
 }
 
+static CAmount WithinLimits(CAmount fee, unsigned int nTxBytes)
+{
+    return std::min(maxTxFee, std::max(fee, GetRequiredFee(nTxBytes)));
+}
+
+CAmount GetProposedFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool)
+{
+    const CAmount estimate = pool.estimateSmartFee(nConfirmTarget).GetFee(nTxBytes);
+    return WithinLimits(estimate > 0 ? estimate : fallbackFee.GetFee(nTxBytes), nTxBytes);
+}
+
 CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool)
 {
-    CAmount fee = payTxFee.GetFee(nTxBytes);
-    if (fee == 0) fee = pool.estimateSmartFee(nConfirmTarget).GetFee(nTxBytes);
-    if (fee == 0) fee = fallbackFee.GetFee(nTxBytes);
-    return std::min(maxTxFee, std::max(fee, GetRequiredFee(nTxBytes)));
+    const CAmount chosen = payTxFee.GetFee(nTxBytes);
+    return chosen > 0 ? WithinLimits(chosen, nTxBytes)
+                      : GetProposedFee(nTxBytes, nConfirmTarget, pool);
 }

@@ -21,5 +21,7 @@ extern std::atomic<bool> fSendFreeTransactions;
 
 // The least fee, whatever the estimates say.
 CAmount GetRequiredFee(unsigned int nTxBytes);
-// What a payment pays that is to be in a block after so many.
+// What is proposed for a payment that is to be in a block after so many.
+CAmount GetProposedFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool);
+// What it pays: the user's own rate, or else what is proposed.
 CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool);

@@ -206,6 +206,21 @@ public:
     }
 };
 
+// What became of a transaction that was to be kept and sent.
+struct CommitResult {
+    enum State {
+        DONE,
+        NOT_STORED,  // and so not sent either
+        REFUSED,     // by the memory pool, or by Quicklock
+    };
+
+    State state = DONE;
+
+    explicit operator bool() const { return state == DONE; }
+};
+// Tells the user of a transaction that was NOT_STORED.
+std::string DescribeNotStored();
+
 // A key taken from the pool. It goes back when the object goes, unless it was kept.
 class CReserveKey final : public CReserveScript
 {

@@ -386,10 +386,10 @@ public:
 
     // --- commit.cpp ---
 
-    // Keeps the transaction, then sends it. False when it could not be stored (nothing was sent) or
-    // the pool refused it (it stays in the wallet, but is never sent later).
-    bool CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
-                           const CoinWishes& wishes = {});
+    // Keeps the transaction, then sends it. One that the pool refused stays in the wallet, but is
+    // never sent later.
+    CommitResult CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
+                                   const CoinWishes& wishes = {});
 
 private:
     bool fBroadcastTransactions = false;

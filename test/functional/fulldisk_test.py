@@ -25,6 +25,22 @@ class FullDiskTest(framework.NodeTest):
         node.start()
         self.assertTrue(node.dumpprivkey(address))
 
+    def test_a_payment_that_fails_says_why(self):
+        node = self.node(program=self.program())
+        node.start()
+        node.generate(101)
+        address = node.getnewaddress()
+        resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE, (0, resource.RLIM_INFINITY))
+        for send in (lambda: node.sendtoaddress(address, 1),
+                     lambda: node.sendmany("", {address: 1}),
+                     lambda: node.sendwithlock(address, 100, 6)):
+            self.assertRPCError(-4, "room on the disk", send)
+        resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE,
+                         (resource.RLIM_INFINITY, resource.RLIM_INFINITY))
+        paid = node.sendtoaddress(address, 1)
+        node.restart()
+        self.assertEqual(node.getrawmempool(), [paid])
+
     def test_full_disk(self):
         program = self.program()
         miner = self.node()

@@ -26,7 +26,7 @@ bool IsSame(const Proposal& a, const Proposal& b)
 void SendOrRefuse(CWallet& wallet, const PayloadPayment& payment, const QString& notCommitted)
 {
     const PayloadResult result = SendPayload(wallet, payment);
-    if (result.outcome == PayloadResult::SENT) return;
+    if (result.sent) return;
     throw Refusal{PayloadForm::describeFailure(result, notCommitted)};
 }
 }  // namespace
@@ -56,7 +56,7 @@ void PayloadForm::inform(const QString& text) const
 void PayloadForm::informOfSending() const
 {
     inform(tr("The transaction leaves %1. The page Transactions shows when it has been sent.")
-               .arg(GUIUtil::whenSent(true)));
+               .arg(GUIUtil::whenSent()));
 }
 
 bool PayloadForm::passes(const std::function<void()>& checks) const
@@ -150,8 +150,7 @@ QString PayloadForm::describeFailure(const PayloadResult& result, const QString&
                   "least %1!")
             .arg(QString::fromStdString(FormatMoney(result.fee)));
     }
-    const bool explained = result.outcome == PayloadResult::NOT_CREATED && !result.reason.empty();
-    return explained ? QString::fromStdString(result.reason) : notCommitted;
+    return result.reason.empty() ? notCommitted : QString::fromStdString(result.reason);
 }
 
 std::string TrimmedText(const QLineEdit* field)

@@ -2983,12 +2983,8 @@ Do you want to replace it?</source>
         <translation>在不带选项 -walletbroadcast=0 和 -blocksonly 重新启动后</translation>
     </message>
     <message>
-        <source>now, or as soon as there is a connection</source>
-        <translation>立即或在有连接后</translation>
-    </message>
-    <message>
-        <source>as soon as there is a connection</source>
-        <translation>在有连接后</translation>
+        <source>once a peer takes it</source>
+        <translation>在有节点接收后</translation>
     </message>
 </context>
 <context>
@@ -7190,6 +7186,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: %s is missing or empty, so a new wallet is made.</source>
         <translation>警告：%s 丢失或为空，因此新建了一个钱包。</translation>
+    </message>
+    <message>
+        <source>The transaction could not be stored in the wallet and was not sent. Make sure that there is room on the disk.</source>
+        <translation>交易无法保存到钱包中，因此没有发送。请确保磁盘有足够的空间。</translation>
     </message>
 </context>
 </TS>

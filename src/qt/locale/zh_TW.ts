@@ -2983,12 +2983,8 @@ Do you want to replace it?</source>
         <translation>在不帶選項 -walletbroadcast=0 和 -blocksonly 重新啟動後</translation>
     </message>
     <message>
-        <source>now, or as soon as there is a connection</source>
-        <translation>立即或在有連線後</translation>
-    </message>
-    <message>
-        <source>as soon as there is a connection</source>
-        <translation>在有連線後</translation>
+        <source>once a peer takes it</source>
+        <translation>在有節點接收後</translation>
     </message>
 </context>
 <context>
@@ -7190,6 +7186,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Warning: %s is missing or empty, so a new wallet is made.</source>
         <translation>警告：%s 遺失或為空，因此新建了一個錢包。</translation>
+    </message>
+    <message>
+        <source>The transaction could not be stored in the wallet and was not sent. Make sure that there is room on the disk.</source>
+        <translation>交易無法儲存到錢包中，因此沒有送出。請確保磁碟有足夠的空間。</translation>
     </message>
 </context>
 </TS>

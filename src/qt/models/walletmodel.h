@@ -75,6 +75,7 @@ public:
         AssetCommitRejected,
         AmountSealed,
         NotSynchronized,
+        NotStored,
         UnlockRefused,  // by the user, who needs no box
     };
     struct SendCoinsReturn {

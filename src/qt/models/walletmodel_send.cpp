@@ -323,10 +323,10 @@ WalletModel::SendStatus WalletModel::commit(WalletModelTransaction& transaction,
     const CoinWishes wishes = asset ? CoinWishes{} : transaction.getWishes();
     try {
         LOCK2(cs_main, wallet->cs_wallet);
-        if (!wallet->CommitTransaction(wtx, *transaction.getPossibleKeyChange(), g_connman.get(),
-                                       wishes)) {
-            return !asset && SpendsSealedCoins(*wallet, wtx) ? AmountSealed : rejected;
-        }
+        const CommitResult result = wallet->CommitTransaction(
+            wtx, *transaction.getPossibleKeyChange(), g_connman.get(), wishes);
+        if (result.state == CommitResult::NOT_STORED) return NotStored;
+        if (!result) return !asset && SpendsSealedCoins(*wallet, wtx) ? AmountSealed : rejected;
     } catch (const std::exception& e) {
         LogPrintError("WalletModel: the transaction was not sent: %s", e.what());
         return rejected;

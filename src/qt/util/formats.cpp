@@ -92,12 +92,11 @@ QString formatNiceTimeOffset(qint64 seconds)
              QObject::tr("%n week(s)", "", static_cast<int>(seconds % YEAR / WEEK)));
 }
 
-QString whenSent(bool justMade)
+QString whenSent()
 {
     if (!GetBoolOption("-walletbroadcast")) {
         return QObject::tr("after a start without the options -walletbroadcast=0 and -blocksonly");
     }
-    return justMade ? QObject::tr("now, or as soon as there is a connection")
-                    : QObject::tr("as soon as there is a connection");
+    return QObject::tr("once a peer takes it");
 }
 }  // namespace GUIUtil

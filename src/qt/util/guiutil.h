@@ -113,7 +113,7 @@ QString boostPathToQString(const std::filesystem::path& path);
 // Whether paying that many base units of the coin to the address would make dust.
 bool isDust(const QString& address, CAmount amount);
 // When a transaction leaves that no peer has yet, for the end of a sentence. Any thread.
-QString whenSent(bool justMade = false);
+QString whenSent();
 
 // --- Windows ---
 

@@ -197,7 +197,8 @@ void MainActions::setWalletActionsEnabled(bool enabled) const
 
 void MainActions::setNodeActionsEnabled(bool enabled) const
 {
-    for (QAction* action : {information, console, graph, peers, repair, about, options}) {
+    for (QAction* action :
+         {information, console, graph, peers, repair, about, options, toggleHide}) {
         action->setEnabled(enabled);
     }
 }

@@ -26,7 +26,7 @@ constexpr bool HAVE_DOCK = false;
 
 void QuenaryGUI::showNormalIfMinimized()
 {
-    if (!clientModel) return;
+    if (!actions.toggleHide->isEnabled()) return;
     isMinimized() ? showNormal() : show();
     raise();
     activateWindow();

@@ -9,13 +9,20 @@
 
 #include <exception>
 
-bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CConnman* connman,
-                                const CoinWishes& wishes)
+std::string DescribeNotStored()
+{
+    return _(
+        "The transaction could not be stored in the wallet and was not sent. Make sure that "
+        "there is room on the disk.");
+}
+
+CommitResult CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey,
+                                        CConnman* connman, const CoinWishes& wishes)
 {
     LOCK2(cs_main, cs_wallet);
     const uint256& txid = wtxNew.GetHash();
     LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
-    if (wishes.quicklock && !CanRequestLock(wtxNew)) return false;
+    if (wishes.quicklock && !CanRequestLock(wtxNew)) return {CommitResult::REFUSED};
 
     // The disk has the payment before the network does: otherwise a restart would forget it.
     const bool fNew = mapWallet.count(txid) == 0;
@@ -30,8 +37,9 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
     }
     if (!fStored) {
         if (fNew) RemoveFromMemory(txid);
-        return LogPrintError("CommitTransaction: transaction %s was not stored and is not sent",
-                             txid.ToString());
+        LogPrintError("CommitTransaction: transaction %s was not stored and is not sent",
+                      txid.ToString());
+        return {CommitResult::NOT_STORED};
     }
 
     std::set<uint256> updated;
@@ -42,7 +50,7 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
     }
     mapRequestCount[txid] = 0;
 
-    if (!fBroadcastTransactions) return true;
+    if (!fBroadcastTransactions) return {CommitResult::DONE};
     CValidationState state;
     bool fMissingInputs = false;
     if (!AcceptToMemoryPool(mempool, state, wtxNew, false, &fMissingInputs, false, true)) {
@@ -51,8 +59,8 @@ bool CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservekey, CCon
         // second time. With missing inputs it never can, and stays to keep them out of the next
         // attempt.
         if (!fMissingInputs) AbandonTransaction(txid);
-        return false;
+        return {CommitResult::REFUSED};
     }
     wtxNew.RelayWalletTransaction(connman, wishes.quicklock);
-    return true;
+    return {CommitResult::DONE};
 }

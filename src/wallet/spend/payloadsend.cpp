@@ -142,7 +142,9 @@ PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment)
         result.coinsFallShort = GetBalance(wallet) < needed;
         return result;
     }
-    const bool committed = wallet.CommitTransaction(result.wtx, changeKey, g_connman.get(), wishes);
-    result.outcome = committed ? PayloadResult::SENT : PayloadResult::NOT_COMMITTED;
+    const CommitResult committed =
+        wallet.CommitTransaction(result.wtx, changeKey, g_connman.get(), wishes);
+    if (committed.state == CommitResult::NOT_STORED) result.reason = DescribeNotStored();
+    result.sent = bool{committed};
     return result;
 }

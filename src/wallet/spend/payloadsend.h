@@ -49,13 +49,11 @@ PayloadPayment MakeAddition(const CCommonData& addition, const std::string& admi
 PayloadPayment MakeCandyPut(const CPutCandyData& put, const std::string& adminAddress);
 
 struct PayloadResult {
-    enum Outcome { SENT, NOT_CREATED, NOT_COMMITTED };
-
-    Outcome outcome = NOT_CREATED;
+    bool sent = false;
     CWalletTx wtx;
     CAmount fee = 0;
-    // When it was not created: the wallet's reason, and whether its coins fall short of the fee and
-    // the outputs.
+    // The wallet's reason why it was not sent, empty when the memory pool refused it; and whether
+    // it was not created for want of coins for the fee and the outputs.
     std::string reason;
     bool coinsFallShort = false;
 };

@@ -59,7 +59,7 @@ protected:
             LOCK2(cs_main, pwalletMain->cs_wallet);
             const PayloadResult result =
                 SendPayload(*pwalletMain, MakeIssue(asset, *GetNextBurn()));
-            EXPECT_EQ(result.outcome, PayloadResult::SENT) << result.reason;
+            EXPECT_TRUE(result.sent) << result.reason;
         }
         mine();
         return asset.GetId().GetHex();

@@ -209,8 +209,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
     ASSERT_TRUE(GetTotalAmountByHeight(claim.height, claim.coinsOfAll));
     const std::vector<CRecipient> share = FindShares(claim, {rich}, "test").recipients;
     ASSERT_GT(share.at(0).nAmount, newest.candyInfo.nAmount / 2);
-    ASSERT_EQ(SendPayload(*pwalletMain, MakeClaims(claim.put, share).at(0)).outcome,
-              PayloadResult::SENT);
+    ASSERT_TRUE(SendPayload(*pwalletMain, MakeClaims(claim.put, share).at(0)).sent);
 
     // New candy comes in at the front while the claim runs.
     openList();

@@ -162,8 +162,7 @@ std::string PayloadPages::issue(const std::string& name, const std::string& unit
     asset.decimals = 4;
     asset.totalAmount = 1'000'000'000;
     asset.firstIssueAmount = asset.firstActualAmount = 800'000'000;
-    EXPECT_EQ(SendPayload(*pwalletMain, MakeIssue(asset, *GetNextBurn())).outcome,
-              PayloadResult::SENT);
+    EXPECT_TRUE(SendPayload(*pwalletMain, MakeIssue(asset, *GetNextBurn())).sent);
     mine();
     fundAdmin(asset.GetId().GetHex());
     return asset.GetId().GetHex();

@@ -50,7 +50,6 @@ protected:
 
     static constexpr char PASSPHRASE[] = "open sesame";
     // What the box after "Yes" says.
-    static constexpr char SENT[] =
-        "The transaction leaves now, or as soon as there is a connection";
+    static constexpr char SENT[] = "The transaction leaves once a peer takes it";
     QWidget* page = nullptr;
 };

@@ -115,7 +115,9 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
     addOutput(details, COIN / 2, scriptOf(second));
     details.set_memo("Thank you <b>for %2 loaves");
     details.set_merchant_data("order 7");
-    details.set_payment_url(shop.offer("/pay", acknowledgement("Paid <in> full\nThe payment failed, pay again")).toStdString());
+    details.set_payment_url(
+        shop.offer("/pay", acknowledgement("Paid <in> full\nThe payment failed, pay again"))
+            .toStdString());
     const QString link =
         linkTo(shop.offer("/bill?id=7&x=%26", bakery.sign(details).SerializeAsString()));
     // As a paid link with that label would have left it.
@@ -136,7 +138,7 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
         EXPECT_SAYS(shop.visits.last().head, "User-Agent: Kova Core\r\n");
 
         expectBox("Bakery", "Yes");
-        expectBox("The payment leaves now");
+        expectBox("The payment leaves once a peer takes it");
         expectDialog([&](QWidget* box) {
             EXPECT_EQ(box->property("text").toString(),
                       "The payment was sent. The merchant answers:\n\n"

@@ -87,7 +87,7 @@ protected:
         asset.totalAmount = asset.firstIssueAmount = asset.firstActualAmount = 50000000;
         LOCK2(cs_main, pwalletMain->cs_wallet);
         const PayloadResult result = SendPayload(*pwalletMain, MakeIssue(asset, *GetNextBurn()));
-        EXPECT_EQ(result.outcome, PayloadResult::SENT) << result.reason;
+        EXPECT_TRUE(result.sent) << result.reason;
     }
 
     QWidget* receivePage = nullptr;

@@ -76,7 +76,7 @@ TEST_F(SendTest, APaymentWaitsForAPeerAndSaysSo)
             return table->model()->index(0, 0).data(Qt::ToolTipRole).toString().contains(text);
         });
     };
-    EXPECT_TRUE(says("Will be sent as soon as there is a connection"));
+    EXPECT_TRUE(says("Will be sent once a peer takes it"));
     EXPECT_TRUE(says("To be sent to"));
     SetArg("-walletbroadcast", "0");
     EXPECT_TRUE(says("Will be sent after a start without the options -walletbroadcast=0"));
@@ -458,7 +458,7 @@ TEST_F(SendTest, ChargesAndRemembersTheChosenFee)
 {
     settings["nTransactionFee"] = 50000;  // all that older versions stored
     openPage();
-    EXPECT_EQ(textOf("labelFeeMinimized"), coins(50000));
+    EXPECT_EQ(textOf("labelFeeMinimized"), coins(50000) + "/KB");
     click(find("buttonChooseFee", page));
     click(find("radioSmartFee", page));
     find<QSlider>("sliderSmartFee", page)->setValue(24);

@@ -76,7 +76,7 @@ protected:
                 if (button->text() == answer) button->click();
             }
         });
-        if (answer == "Yes") expectBox("The payment leaves now");
+        if (answer == "Yes") expectBox("The payment leaves once a peer takes it");
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
         return question.toPlainText().simplified();

@@ -8,6 +8,7 @@
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
 #include "qt/window/walletview.h"
+#include "util/ui_interface.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -200,6 +201,20 @@ TEST_F(MainWindow, StartsMinimisedWithoutASplash)
     ASSERT_TRUE(waitUntil([&] { return window()->isVisible(); }));
     EXPECT_TRUE(window()->isMinimized());
     EXPECT_TRUE(find<QAction>("optionsAction")->isEnabled());
+}
+
+TEST_F(MainWindow, IsNotShownBeforeItsHistoryIsRead)
+{
+    std::optional<bool> shown;
+    const boost::signals2::scoped_connection reading =
+        uiInterface.InitMessage.connect([&](const std::string& message) {
+            if (!message.starts_with("Analyzing transactions")) return;
+            Q_EMIT window()->findChild<QSystemTrayIcon*>()->activated(QSystemTrayIcon::Trigger);
+            shown = window()->isVisible();
+        });
+    start();
+    EXPECT_EQ(shown, false);
+    EXPECT_TRUE(window()->isVisible());
 }
 
 TEST_F(MainWindow, FollowsTheOptionsOfTheWindows)

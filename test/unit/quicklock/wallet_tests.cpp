@@ -18,7 +18,7 @@ TEST_F(SpendTest, APaymentThatCannotBeLockedIsNotCommitted)
         EXPECT_TRUE(SignSignature(*wallet, mine, tx, 0, SIGHASH_ALL));
         CWalletTx wtx(wallet.get(), tx);
         CReserveKey changeKey(wallet.get());
-        const bool sent = wallet->CommitTransaction(wtx, changeKey, &connman, {.quicklock = true});
+        const bool sent{wallet->CommitTransaction(wtx, changeKey, &connman, {.quicklock = true})};
         EXPECT_EQ(wallet->GetWalletTx(wtx.GetHash()) != nullptr, sent);
         EXPECT_EQ(mempool.exists(wtx.GetHash()), sent);
         EXPECT_EQ(quicklock.AlreadyHave(wtx.GetHash()), sent);

@@ -175,7 +175,8 @@ TEST_F(WalletCommandTest, PaymentsThatCannotBeStoredAreNotSent)
     const std::string answer = Call("sendtoaddress", all);
     wallet->strWalletFile = file;
     EXPECT_EQ(answer,
-              "-4 Error: The transaction could not be stored in the wallet and was not sent");
+              "-4 Error: The transaction could not be stored in the wallet and was not sent. Make "
+              "sure that there is room on the disk.");
     EXPECT_EQ(wallet->mapWallet.size(), 1u);
     Run("sendtoaddress", all);
 }

@@ -33,6 +33,14 @@ constexpr auto StandsAbove = [](const auto& a, const auto& b) {
     return PlaceOf(*a) != PlaceOf(*b) ? PlaceOf(*b) < PlaceOf(*a) : a->idx < b->idx;
 };
 
+// Whatever tells the texts of two records apart, but for their parties and amounts.
+auto WordingOf(const Record& record)
+{
+    return std::tuple(record.coinRecord ? uint256() : record.payloadId, record.type,
+                      record.appHeader.nAppCmd, record.isStillLocked() ? record.lockedMonth : 0,
+                      record.sealed, record.status.status == TransactionRecordStatus::Unsent);
+}
+
 // Statuses are stale after each block, and computing one takes the locks: filters must not pay
 // that.
 bool DependsOnStatus(int role, bool firstColumn)
@@ -247,11 +255,10 @@ QStringList TransactionTableModel::longestAmounts(int firstRow, int lastRow) con
 QStringList TransactionTableModel::distinctTexts(int column, int firstRow, int lastRow) const
 {
     QStringList texts;
-    std::set<std::tuple<uint256, int, int>> known;
+    std::set<decltype(WordingOf({}))> known;
     for (int row = firstRow; row <= lastRow; ++row) {
         const Record& record = *rows[row];
-        const uint256 currency = record.coinRecord ? uint256() : record.payloadId;
-        if (!known.emplace(currency, record.type, record.lockedMonth).second) continue;
+        if (!known.insert(WordingOf(record)).second) continue;
         texts << table->columns[column].text(*format, record).toString();
     }
     return texts;

@@ -73,7 +73,7 @@ public:
     void refreshAllStatuses();
     // The longest amount of each currency in these rows, with every sign that may be shown with it.
     QStringList longestAmounts(int firstRow, int lastRow) const;
-    // What a column reads in these rows, if asset, type and lock decide it.
+    // What a column reads in these rows, if neither the other party nor an amount decides it.
     QStringList distinctTexts(int column, int firstRow, int lastRow) const;
 
     int rowCount(const QModelIndex& parent = {}) const override;

@@ -29,9 +29,7 @@ GetCandyWorker::Result GetCandyWorker::claimShares(CWallet& wallet, const CandyC
     }
     for (const PayloadPayment& payment : MakeClaims(claim.put, shares.recipients)) {
         const PayloadResult result = SendPayload(wallet, payment);
-        if (result.outcome != PayloadResult::SENT) {
-            return {PayloadForm::describeFailure(result, failure())};
-        }
+        if (!result.sent) return {PayloadForm::describeFailure(result, failure())};
     }
     return {{}, true};
 }

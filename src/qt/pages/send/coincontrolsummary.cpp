@@ -75,14 +75,6 @@ void settleChange(CoinControlSummary& summary, CAmount payAmount, bool mixed, bo
     if (summary.change == 0 && !subtractFee) summary.bytes -= OUTPUT_BYTES;
 }
 
-double feeVariation()
-{
-    const CFeeRate chosen = payTxFee;
-    const CFeeRate rate =
-        chosen.GetFeePerK() > 0 ? chosen : mempool.estimateSmartFee(nTxConfirmTarget);
-    return std::max(GetRequiredFee(1000), rate.GetFee(1000)) / 1000.0;
-}
-
 }  // namespace
 
 SelectedInputs countSelectedInputs(const WalletModel& model, CCoinControl& coinControl)
@@ -122,7 +114,7 @@ CoinControlSummary summarizePayment(const SelectedInputs& inputs, const CCoinCon
         if (amount > 0 && amount < dustThreshold()) summary.dust = true;
     }
     summary.paysSomething = payAmount > 0;
-    summary.feeVariation = feeVariation();
+    summary.feeVariation = GetMinimumFee(1000, nTxConfirmTarget, mempool) / 1000.0;
     if (inputs.quantity == 0) return summary;
 
     summary.quantity = inputs.quantity;

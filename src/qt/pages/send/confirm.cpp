@@ -8,6 +8,7 @@
 #include "util/ui_interface.h"
 #include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
+#include "wallet/types.h"
 
 using GUIUtil::HtmlEscape;
 
@@ -228,6 +229,8 @@ std::optional<SendTexts::Refusal> SendTexts::refusal(WalletModel::SendStatus sta
                 tr("The payment was not sent, because the wallet does not know the newest blocks "
                    "of the network yet. You can send it as soon as the wallet is up to date, which "
                    "needs a connection to the network."));
+        case WalletModel::NotStored:
+            return error(QString::fromStdString(DescribeNotStored()));
     }
     return std::nullopt;
 }

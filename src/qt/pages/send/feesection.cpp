@@ -212,7 +212,9 @@ void FeeSection::setOptionsModel(OptionsModel* newOptionsModel)
     connect(customFee, &QuenaryAmountField::valueChanged, this, &FeeSection::applyChoices);
     connect(checkBoxMinimumFee, &QCheckBox::toggled, this, &FeeSection::setMinimumFee);
     connect(checkBoxFreeTx, &QCheckBox::toggled, this, &FeeSection::applyChoices);
-    applyChoices();
+    connect(optionsModel, &OptionsModel::coinControlFeaturesChanged, this,
+            &FeeSection::offerTotalFee);
+    offerTotalFee(optionsModel->getCoinControlFeatures());
 }
 
 QWidget* FeeSection::findFault()
@@ -279,7 +281,14 @@ void FeeSection::updateFeeSectionControls()
     radioCustomPerKilobyte->setEnabled(ownAmount);
     customFee->setEnabled(ownAmount);
     radioCustomAtLeast->setEnabled(ownAmount && CoinControlDialog::coinControl->HasSelected());
-    radioCustomAtLeast->setVisible(optionsModel && optionsModel->getCoinControlFeatures());
+}
+
+// Without coin control a total fee is not paid, so it must not look chosen either.
+void FeeSection::offerTotalFee(bool offered)
+{
+    radioCustomAtLeast->setVisible(offered);
+    if (!offered) radioCustomPerKilobyte->setChecked(true);
+    applyChoices();
 }
 
 QString FeeSection::formatRate(qint64 feePerKilobyte) const
@@ -290,14 +299,12 @@ QString FeeSection::formatRate(qint64 feePerKilobyte) const
 void FeeSection::updateLabels()
 {
     if (!optionsModel) return;
-    const CAmount required = GetRequiredFee(1000);
-    checkBoxMinimumFee->setText(tr("Pay only the required fee of %1").arg(formatRate(required)));
+    checkBoxMinimumFee->setText(
+        tr("Pay only the required fee of %1").arg(formatRate(GetRequiredFee(1000))));
 
     int blocks = confirmTarget();
-    const CFeeRate estimate = mempool.estimateSmartFee(blocks, &blocks);
-    const bool estimated = estimate.GetFeePerK() > 0;
-    const CFeeRate rate = estimated ? estimate : fallbackFee;
-    labelSmartFee->setText(formatRate(std::max(rate.GetFee(1000), required)));
+    labelSmartFee->setText(formatRate(GetProposedFee(1000, blocks, mempool)));
+    const bool estimated = mempool.estimateSmartFee(blocks, &blocks).GetFeePerK() > 0;
     labelNoEstimate->setVisible(!estimated);
     labelFeeEstimation->setText(
         estimated ? tr("Estimated to begin confirmation within %n block(s).", "", blocks) : "");

@@ -49,6 +49,7 @@ private:
     QString formatRate(qint64 feePerKilobyte) const;
     void showFeeSectionMinimized(bool minimized);
     void setMinimumFee();
+    void offerTotalFee(bool offered);
     void updateGlobalFeeVariables();
     void applyChoices();
 

@@ -106,7 +106,7 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     updateBalance();
     Q_EMIT message(tr("Send Coins"),
                    tr("The payment leaves %1. The page Transactions shows when it has been sent.")
-                       .arg(GUIUtil::whenSent(true)),
+                       .arg(GUIUtil::whenSent()),
                    CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
 }
 

@@ -37,16 +37,16 @@ CWalletTx SendOrFail(const char* action, const PayloadPayment& payment)
 {
     EnsureAvailable(payment.quicklock);
     const PayloadResult result = SendPayload(*pwalletMain, payment);
-    if (result.outcome == PayloadResult::SENT) return result.wtx;
+    if (result.sent) return result.wtx;
     std::string error = result.reason;
-    if (result.outcome == PayloadResult::NOT_COMMITTED) {
-        error = tinyformat::format(
-            "Error: %s failed, please check your wallet and try again later!", action);
-    } else if (result.coinsFallShort) {
+    if (result.coinsFallShort) {
         error = tinyformat::format(
             "Error: Insufficient kova funds, this transaction requires a transaction fee of at "
             "least %s!",
             FormatMoney(result.fee));
+    } else if (error.empty()) {
+        error = tinyformat::format(
+            "Error: %s failed, please check your wallet and try again later!", action);
     }
     throw JSONRPCError(RPC_WALLET_ERROR, error);
 }
@@ -61,7 +61,7 @@ UniValue TxIdToJSON(const CWalletTx& wtx)
 const char* const TX_ID_RESULT =
     "\nResult:\n"
     "{\n"
-    "  \"txId\" : \"hash\"    (string) The transaction id. Without a connection it is sent as soon "
-    "as there is one; until then gettransaction calls it \"unsent\"\n"
+    "  \"txId\" : \"hash\"    (string) The transaction id. It is sent once a peer takes it; until "
+    "then gettransaction calls it \"unsent\"\n"
     "}\n"
     "\nExamples:\n";

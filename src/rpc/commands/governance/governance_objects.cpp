@@ -120,7 +120,7 @@ uint256 PayFee(const CGovernanceObject& proposal)
     }
     EnsureRPCCallerWaits();
     CReserveKey reservekey(pwalletMain);
-    if (!pwalletMain->CommitTransaction(wtx, reservekey, g_connman.get())) {
+    if (!CommitPayment(wtx, reservekey, false)) {
         throw JSONRPCError(RPC_INTERNAL_ERROR, PAYMENT_REJECTED);
     }
     return wtx.GetHash();

@@ -27,8 +27,8 @@ const char* const PAYMENT_REJECTED =
 
 const char* const PAYMENT_RESULT =
     "\nResult:\n"
-    "\"transactionid\"    (string) The transaction id. Without a connection the payment is sent as "
-    "soon as there is one; until then gettransaction calls it \"unsent\"\n"
+    "\"transactionid\"    (string) The transaction id. The payment is sent once a peer takes it; "
+    "until then gettransaction calls it \"unsent\"\n"
     "\nExamples:\n";
 
 // Whether it spends coins from before the fork block, which the chain no longer lets move.
@@ -75,15 +75,12 @@ bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
                            "Error: Not a valid Quicklock transaction, see debug.log for more info");
     }
     EnsureRPCCallerWaits();  // to build and sign it may have taken long
-    if (pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock})) {
-        return true;
+    const CommitResult result =
+        pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock});
+    if (result.state == CommitResult::NOT_STORED) {
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: " + DescribeNotStored());
     }
-    if (!pwalletMain->GetWalletTx(wtx.GetHash())) {
-        throw JSONRPCError(RPC_WALLET_ERROR,
-                           "Error: The transaction could not be stored in the wallet and was not "
-                           "sent");
-    }
-    return false;
+    return bool{result};
 }
 
 bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, bool quicklock,

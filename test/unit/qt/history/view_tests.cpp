@@ -430,6 +430,33 @@ TEST_F(HistoryView, TheOtherFourShowAndExportTheirRecords)
     EXPECT_EQ(ShownRows(), 0);
 }
 
+TEST_F(HistoryView, ATypeHasRoomWhateverStandsAboveIt)
+{
+    Record shortest = MadeUp(2);
+    shortest.type = Record::SentToAddress;
+    const std::pair<const char*, std::function<void(Record&)>> longer[] = {
+        {"Cost of an application",
+         [](Record& record) { record.appHeader.nAppCmd = PAYLOAD_REGISTER_APP; }},
+        {"To be sent to",
+         [](Record& record) { record.status.status = TransactionRecordStatus::Unsent; }},
+        {"Sent to [sealed]", [](Record& record) { record.sealed = true; }},
+    };
+    for (const auto& [text, change] : longer) {
+        Record other = shortest;
+        other.hash = MadeUp(1).hash;
+        change(other);
+        Table().setRecords({shortest, other}, 0);
+        Open();
+        const int column = ColumnNamed(Table(), "Type");
+        const QModelIndex row =
+            table->model()->match(table->model()->index(0, column), Qt::DisplayRole, text).value(0);
+        ASSERT_TRUE(row.isValid()) << text;
+        EXPECT_GE(table->columnWidth(column),
+                  static_cast<QAbstractItemView*>(table)->sizeHintForIndex(row).width())
+            << text;
+    }
+}
+
 // What is left of a shortened one reads as a smaller amount.
 TEST_F(HistoryView, AnAmountIsNeverShortened)
 {

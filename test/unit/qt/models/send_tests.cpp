@@ -220,6 +220,18 @@ TEST_F(Sending, WhatChangesDuringTheConfirmationStopsThePayment)
     EXPECT_EQ(model->sendCoins(*first).status, W::CommitRejected);
 }
 
+TEST_F(Sending, WhatCannotBeStoredIsNotSent)
+{
+    Fund({10 * COIN});
+    ASSERT_EQ(Prepare({To(1, COIN)}), W::Ok);
+    {
+        const BrokenFile broken(*wallet);
+        EXPECT_EQ(model->sendCoins(*sent).status, W::NotStored);
+    }
+    EXPECT_EQ(mempool.size(), 0u);
+    EXPECT_EQ(model->sendCoins(*sent).status, W::Ok);
+}
+
 TEST_F(Sending, Assets)
 {
     const uint256 id = IssueAsset();

@@ -120,7 +120,7 @@ TEST_F(Confirmation, NamesEveryLockAndMemoAndHowManyItShows)
 
 TEST_F(Confirmation, EveryFailureIsToldExactlyOnce)
 {
-    for (int code = WalletModel::Ok; code <= WalletModel::NotSynchronized; ++code) {
+    for (int code = WalletModel::Ok; code < WalletModel::UnlockRefused; ++code) {
         const auto refusal =
             SendTexts::refusal(static_cast<WalletModel::SendStatus>(code), 0, QuenaryUnits::Coin);
         EXPECT_EQ(refusal.has_value(), code > WalletModel::AssetCreationReported) << code;
