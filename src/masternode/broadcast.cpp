@@ -8,6 +8,7 @@
 #include "keys/address.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
+#include "masternode/list.h"
 #include "masternode/local.h"
 #include "masternode/signing.h"
 #include "masternode/sync.h"
@@ -359,7 +360,11 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
         const int nHeight = chainActive.Height();
         const int64_t nSpacing =
             Params().GetConsensus().nPowBlockSpacing / ConvertBlockConfirmationsByHeight(nHeight);
-        return wait("The masternode is banned", (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
+        const char* reason =
+            mnodeman.IsAddressTaken(pmn->addr, pmn->pubKeyMasternode)
+                ? "The masternode is banned, since another one answers at its address"
+                : "The masternode is banned";
+        return wait(reason, (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
     }
     const int64_t nAge = SecondsBetween(pmn->sigTime, GetAdjustedTime());
     if (nAge < MN_MIN_BROADCAST_SECONDS) {
