@@ -32,6 +32,7 @@ TEST_F(RemoteTest, ATakenNetworkAddressIsNamed)
     EXPECT_THAT(FindLoss(second.Broadcast()),
                 HasSubstr("Another masternode runs at " + first.addr.ToString()));
     ASSERT_TRUE(masternodes.Announce(second.Broadcast()));
+    PassTime(1);
     mnodeman.PoSeBan(second.outpoint);
     EXPECT_THAT(mnodeman.UpdateMasternodeList(second.Broadcast(), masternodes.connman),
                 HasSubstr("banned, since another one answers at its address, try again in"));

@@ -33,8 +33,8 @@ namespace
 {
 
 constexpr const char* PAYMENT_OF_PROPOSALS =
-    "Votes alone do not pay a proposal. A masternode must submit a trigger with its address and "
-    "amount for the next superblock, and the trigger needs the votes for funding";
+    "Votes alone do not pay a proposal: a masternode must submit a trigger that lists its payment "
+    "for the next superblock, and the trigger needs votes for funding of its own";
 
 // Refuses what no peer would take, before anything is paid for it.
 const std::string& DataFromValue(const UniValue& value)
