@@ -7,10 +7,25 @@
 #include "util/arith_uint256.h"
 #include "util/log.h"
 
+#include <algorithm>
+
 bool IsSuperblockHeight(int height)
 {
     return height >= Params().GetConsensus().nSuperblockStartHeight &&
            height % ConvertSuperblockCycle(height) == 0;
+}
+
+int GetNextSuperblockHeight(int height)
+{
+    do ++height;
+    while (!IsSuperblockHeight(height));
+    return height;
+}
+
+int GetLastSuperblockHeight(int height)
+{
+    while (height > 0 && !IsSuperblockHeight(height)) --height;
+    return std::max(height, 0);
 }
 
 CAmount GetSuperblockPaymentsLimit(int height)

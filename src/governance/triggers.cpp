@@ -5,6 +5,8 @@
 #include "masternode/list.h"
 #include "net/timedata.h"
 #include "util/log.h"
+#include "util/money.h"
+#include "util/tinyformat.h"
 
 #include <algorithm>
 
@@ -48,6 +50,27 @@ bool IsFundedAt(CGovernanceObject& object, const CSuperblock& superblock, int he
 }
 
 }  // namespace
+
+std::string FindTriggerObstacle(const CGovernanceObject& trigger, int tipHeight)
+{
+    try {
+        const CSuperblock superblock(trigger);
+        const int height = superblock.GetBlockStart();
+        if (height <= tipHeight || !IsSuperblockHeight(height)) {
+            return tinyformat::format(
+                "there will be no superblock at height %d, the next one is at %d "
+                "(event_block_height)",
+                height, GetNextSuperblockHeight(tipHeight));
+        }
+        if (IsPayable(superblock)) return "";
+        return tinyformat::format(
+            "the superblock at height %d pays %s at most, and it asks for %s (payment_amounts)",
+            height, FormatMoney(GetSuperblockPaymentsLimit(height)),
+            FormatMoney(superblock.GetPaymentsTotalAmount()));
+    } catch (const std::exception& e) {
+        return e.what();
+    }
+}
 
 bool CGovernanceTriggerManager::AddNewTrigger(CGovernanceObject& trigger)
 {

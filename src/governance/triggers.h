@@ -7,8 +7,12 @@
 #include <string>
 #include <vector>
 
+class CGovernanceObject;
 class CMutableTransaction;
 class CTxOut;
+
+// Why no block above that height can make the payments of a trigger, or nothing.
+std::string FindTriggerObstacle(const CGovernanceObject& trigger, int tipHeight);
 
 // The triggers whose schedules parse, and which of them the block of a height must pay.
 //

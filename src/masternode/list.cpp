@@ -103,6 +103,16 @@ bool CMasternodeMan::GetPayeeRival(const COutPoint& outpoint, const CKeyID& coll
     return true;
 }
 
+bool CMasternodeMan::IsAddressTaken(const CService& addr, const CPubKey& pubKeyMasternode) const
+{
+    LOCK(cs);
+    return std::ranges::any_of(mapMasternodeEntries, [&](const auto& entry) {
+        const CMasternode& mn = entry.second;
+        return mn.addr == addr && mn.pubKeyMasternode != pubKeyMasternode &&
+               CMasternode::IsValidStateForAutoStart(mn.nState);
+    });
+}
+
 std::map<COutPoint, CMasternode> CMasternodeMan::CopyMasternodeMap() const
 {
     LOCK(cs);

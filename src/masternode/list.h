@@ -55,6 +55,9 @@ public:
     // Another entry whose collateral has that key, so that the two are paid like one.
     bool GetPayeeRival(const COutPoint& outpoint, const CKeyID& collateralKeyID,
                        masternode_info_t& infoRet) const;
+    // A running masternode with another operating key is announced at the address. Only one of the
+    // two can answer there, and the other gets banned.
+    bool IsAddressTaken(const CService& addr, const CPubKey& pubKeyMasternode) const;
     std::map<COutPoint, CMasternode> CopyMasternodeMap() const;
     // In the order of the outpoints, without a copy, under the list's lock.
     void ForEachMasternode(const std::function<void(const CMasternode&)>& visit) const;

@@ -82,10 +82,14 @@ std::string FindLoss(const CMasternodeBroadcast& broadcast)
     const COutPoint& collateral = broadcast.vin.prevout;
     masternode_info_t listed;
     if (!mnodeman.GetMasternodeInfo(collateral, listed)) {
-        const std::string rival = FindPayeeRival(collateral);
-        return rival.empty() ? ""
-                             : "Its collateral lies at the same address as that of " + rival +
-                                   ", so both together would earn as much as one";
+        if (const std::string rival = FindPayeeRival(collateral); !rival.empty()) {
+            return "Its collateral lies at the same address as that of " + rival +
+                   ", so both together would earn as much as one";
+        }
+        return mnodeman.IsAddressTaken(broadcast.addr, broadcast.pubKeyMasternode)
+                   ? "Another masternode runs at " + broadcast.addr.ToString() +
+                         ", and each needs an address of its own"
+                   : "";
     }
     if (listed.sigTime == broadcast.sigTime || listed.addr != broadcast.addr ||
         listed.pubKeyMasternode != broadcast.pubKeyMasternode ||

@@ -13,7 +13,7 @@
 
 namespace
 {
-// What the owner must do when only another key is listed for this node's address, or nothing.
+// What the owner must do when another key is listed for this node's address, or nothing.
 std::string DescribeOtherKey(const CService& address)
 {
     bool fOwn = false, fOther = false;
@@ -23,6 +23,10 @@ std::string DescribeOtherKey(const CService& address)
         fOwn |= fOurs;
         fOther |= !fOurs;
     });
+    if (fOwn && mnodeman.IsAddressTaken(address, activeMasternode.pubKeyMasternode)) {
+        return "Another masternode is listed at " + address.ToString() +
+               ", and each needs an address of its own";
+    }
     if (fOwn || !fOther) return "";
     return address.ToString() +
            " is listed with another key. The masternodeprivkey of this node must be the key in its "

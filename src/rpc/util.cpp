@@ -119,7 +119,7 @@ void PushKey(UniValue& object, const std::string& key, double value)
 
 std::string HelpExampleCli(const std::string& method, const std::string& args)
 {
-    return "> kova-cli " + method + " " + args + "\n";
+    return "> " + method + " " + args + "\n";
 }
 
 std::string HelpExampleRpc(const std::string& method, const std::string& args)

@@ -51,6 +51,7 @@ void PushKey(UniValue& object, const std::string& key, T value)
     PushKey(object, key, UniValue(static_cast<Wide>(value)));
 }
 
-// The example lines of help texts; `args` is the text of the arguments.
+// The example lines of help texts, for the console and as a call; `args` is the text of the
+// arguments.
 std::string HelpExampleCli(const std::string& method, const std::string& args);
 std::string HelpExampleRpc(const std::string& method, const std::string& args);

@@ -91,6 +91,10 @@ class Governance(framework.NodeTest):
         """With the masternode's key."""
         return signer.sign(collateral.key, "|".join(map(str, fields)))
 
+    def sign_trigger(self, owner, data):
+        return self.sign_as(owner, NO_HASH.hex(), 1, self.net.time, data, owner.outpoint,
+                            NO_HASH.hex())
+
     def publish_a_proposal(self):
         net, controller = self.net, self.controller
         data = data_of("proposal", type=1, name="plan", start_epoch=1, end_epoch=2**32,
@@ -144,7 +148,18 @@ class Governance(framework.NodeTest):
         for node, payee, share, votes in zip(net.masternodes, payees, (0.25, 0.5, 1.5), (1, 2, 3)):
             data = data_of("trigger", type=TRIGGER, event_block_height=height,
                            payment_addresses=payee, payment_amounts=f"{budget * share:.8f}")
-            trigger = node.gobject("submit", "0", "1", str(net.time), data)
+            submission = ("submit", "0", "1", str(net.time), data)
+            if share <= 1:
+                trigger = node.gobject(*submission)
+            else:
+                self.assertRPCError(-8, f"pays {controller.getsuperblockbudget(height)} at most",
+                                    node.gobject, *submission)
+                owner = net.collaterals[2]
+                record = object_record(net.time, data, TRIGGER, input_of(owner),
+                                       self.sign_trigger(owner, data))
+                with p2p.Peer(controller) as peer:
+                    record.offer(peer)
+                trigger = record.name
             self.wait_for_object(trigger)
             for collateral in net.collaterals[:votes]:
                 self.vote(controller, "vote-alias", trigger, "funding", "yes", collateral.alias)
@@ -212,8 +227,7 @@ class Governance(framework.NodeTest):
         vin, padded = input_of(owner), input_of(owner, script=b"\x51")
         data = data_of("trigger", type=TRIGGER, event_block_height=1510,
                        payment_addresses=owner.address, payment_amounts="0")
-        signed = self.sign_as(owner, NO_HASH.hex(), 1, net.time, data, owner.outpoint,
-                              NO_HASH.hex())
+        signed = self.sign_trigger(owner, data)
         trigger = object_record(net.time, data, TRIGGER, vin, signed)
         object_copies = [
             object_record(net.time, data, TRIGGER, padded, signed),

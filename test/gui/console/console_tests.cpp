@@ -134,6 +134,14 @@ TEST_F(Tools, RunsCommandsWithoutAServer)
     EXPECT_FALSE(tools->isVisible());
 }
 
+TEST_F(Tools, SafeModeHoldsWithoutAServer)
+{
+    start({"-testsafemode"});
+    open("console");
+    EXPECT_EQ(answerTo("getbalance"), "Safe mode: testsafemode enabled (code -2)");
+    EXPECT_EQ(answerTo("getblockcount"), "0");
+}
+
 TEST_F(Tools, RelocksDuringALongCommandWhichDoesNotHoldUpTheExit)
 {
     start();

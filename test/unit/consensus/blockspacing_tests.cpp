@@ -4,6 +4,7 @@
 
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "consensus/superblocks.h"
 
 TEST(BlockSpacing, CountsAroundTheStartOfProduction)
 {
@@ -31,6 +32,25 @@ TEST(BlockSpacing, CountsAroundTheStartOfProduction)
                   test.masternodeConfirmations)
             << test.height;
         EXPECT_EQ(ConvertSuperblockCycle(test.height), test.superblockCycle) << test.height;
+    }
+}
+
+TEST(Superblocks, AreFoundAcrossTheStartOfProduction)
+{
+    SelectParams("main");
+    const std::pair<int, std::array<int, 2>> cases[] = {
+        {-1, {0, 631408}},
+        {631407, {0, 631408}},
+        {631408, {631408, 648024}},
+        // In between a cycle of another length holds, of which no multiple lies there.
+        {1080040, {1080040, 1163120}},
+        {1100000, {1080040, 1163120}},
+        {1163120, {1163120, 1246200}},
+    };
+    for (const auto& [height, around] : cases) {
+        EXPECT_EQ((std::array{GetLastSuperblockHeight(height), GetNextSuperblockHeight(height)}),
+                  around)
+            << height;
     }
 }
 

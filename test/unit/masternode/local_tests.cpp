@@ -159,6 +159,17 @@ TEST_F(LocalMasternodeTest, SaysThatItsAddressIsListedWithAnotherKey)
     EXPECT_THAT(Pass(), HasSubstr("is listed with another key"));
 }
 
+TEST_F(LocalMasternodeTest, SaysWhyItIsBanned)
+{
+    const TestMasternode& own = BecomeListed();
+    const TestMasternode& other = masternodes.Add();
+    other.Edit([&](CMasternode& entry) { entry.addr = self.address; });
+    ASSERT_EQ(Pass(), STARTED);
+    ASSERT_TRUE(mnodeman.PoSeBan(own.outpoint));
+    EXPECT_THAT(Pass(), HasSubstr("in POSE_BAN state. Another masternode is listed at " +
+                                  self.address.ToString()));
+}
+
 TEST_F(LocalMasternodeTest, SaysThatAnotherOneIsPaidAtItsAddress)
 {
     const TestMasternode& own = BecomeListed();

@@ -147,6 +147,27 @@ TEST_F(GovernanceCommands, SubmitFailsWhenTheObjectIsNotKept)
                                       "Watchdog not better than current"));
 }
 
+TEST_F(GovernanceCommands, SubmitTakesOnlyTriggersThatABlockCanPay)
+{
+    mns.RunAs(mns[1], *g_connman);
+    const std::string payee = TestAddress(1);
+    const std::string budget = Run("getsuperblockbudget", "1500").get_str();
+    const std::tuple<int, std::string, std::string> cases[] = {
+        {1490, "1", "there will be no superblock at height 1490, the next one is at 1500"},
+        {1501, "1", "there will be no superblock at height 1501, the next one is at 1500"},
+        {1500, "1|1", "CSuperblock::ParsePaymentSchedule -- Mismatched payments and amounts"},
+        {1500, "1" + budget,
+         "the superblock at height 1500 pays " + budget + " at most, and it asks for 1" + budget},
+    };
+    for (const auto& [height, amounts, obstacle] : cases) {
+        EXPECT_THAT(Gobject(Submission(TriggerData(height, payee, amounts))),
+                    StartsWith("-8 The trigger can never be paid: " + obstacle));
+    }
+    EXPECT_EQ(Result({"list", "all", "triggers"}).size(), 0u);
+    Result(Submission(TriggerData(1500, payee, budget)));
+    EXPECT_EQ(Result({"list", "all", "triggers"}).size(), 1u);
+}
+
 TEST_F(GovernanceCommands, EachAttemptToVoteIsReported)
 {
     const std::string hash = StoreTrigger();

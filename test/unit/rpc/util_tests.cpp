@@ -141,7 +141,7 @@ TEST(RPCUtil, OnlyUtf8IsWritten)
 
 TEST(RPCUtil, HelpExamples)
 {
-    EXPECT_EQ(HelpExampleCli("getblock", "\"hash\""), "> kova-cli getblock \"hash\"\n");
+    EXPECT_EQ(HelpExampleCli("getblock", "\"hash\""), "> getblock \"hash\"\n");
     EXPECT_EQ(HelpExampleRpc("getblock", "\"hash\""),
               "> curl --user myusername --data-binary '{\"jsonrpc\": \"1.0\", \"id\":\"curltest\", "
               "\"method\": \"getblock\", \"params\": [\"hash\"] }' -H 'content-type: text/plain;' "

@@ -110,18 +110,14 @@ UniValue getgovernanceinfo(const UniValue& params, bool fHelp)
     }
     const Consensus::Params& consensus = Params().GetConsensus();
     const int height = g_nChainHeight;
-    const int cycle = ConvertSuperblockCycle(height);
-    const int start = consensus.nSuperblockStartHeight;
-    const int first = start + (cycle - start % cycle) % cycle;
-    const int last = height < first ? 0 : height - height % cycle;
 
     UniValue result(UniValue::VOBJ);
     PushKey(result, "governanceminquorum", consensus.nGovernanceQuorum);
     PushKey(result, "masternodewatchdogmaxseconds", GOVERNANCE_WATCHDOG_EXPIRATION_TIME);
     PushKey(result, "proposalfee", ValueFromAmount(GOVERNANCE_PROPOSAL_FEE_TX));
-    PushKey(result, "superblockcycle", cycle);
-    PushKey(result, "lastsuperblock", last);
-    PushKey(result, "nextsuperblock", height < first ? first : last + cycle);
+    PushKey(result, "superblockcycle", ConvertSuperblockCycle(height));
+    PushKey(result, "lastsuperblock", GetLastSuperblockHeight(height));
+    PushKey(result, "nextsuperblock", GetNextSuperblockHeight(height));
     return result;
 }
 

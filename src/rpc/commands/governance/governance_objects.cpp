@@ -4,6 +4,7 @@
 #include "connections/connman.h"
 #include "governance/manager.h"
 #include "governance/proposal.h"
+#include "governance/triggers.h"
 #include "masternode/list.h"
 #include "masternode/local.h"
 #include "net/timedata.h"
@@ -31,6 +32,10 @@ void RequireGobjectUsage(bool fCorrect, const char* usage)
 
 namespace
 {
+
+constexpr const char* PAYMENT_OF_PROPOSALS =
+    "Votes alone do not pay a proposal: a masternode must submit a trigger that lists its payment "
+    "for the next superblock, and the trigger needs votes for funding of its own";
 
 // Refuses what no peer would take, before anything is paid for it.
 const std::string& DataFromValue(const UniValue& value)
@@ -64,6 +69,13 @@ std::vector<std::string> RequirePayableProposal(const CGovernanceObject& proposa
     if (outlook.obstacle.empty()) return std::move(outlook.warnings);
     throw JSONRPCError(RPC_INVALID_PARAMETER,
                        "The proposal can never be paid: " + outlook.obstacle);
+}
+
+void RequirePayableTrigger(const CGovernanceObject& trigger)
+{
+    const std::string obstacle = FindTriggerObstacle(trigger, g_nChainHeight);
+    if (obstacle.empty()) return;
+    throw JSONRPCError(RPC_INVALID_PARAMETER, "The trigger can never be paid: " + obstacle);
 }
 
 // From <parent-hash> <revision> <time> <data-hex>.
@@ -102,6 +114,7 @@ UniValue Check(const UniValue& params)
     UniValue result(UniValue::VOBJ);
     PushKey(result, "Object status", "OK");
     if (!warnings.empty()) PushKey(result, "warnings", warnings);
+    PushKey(result, "payment", PAYMENT_OF_PROPOSALS);
     return result;
 }
 
@@ -204,6 +217,7 @@ UniValue Submit(const UniValue& params)
     CGovernanceObject object = ObjectFromParams(params, "parent object hash, parameter 2", feeTxid);
     if (object.NeedsMasternode()) {
         SignAsMasternode(object);
+        if (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER) RequirePayableTrigger(object);
     } else if (!fHasFee) {
         LogRejection("fee tx not provided");
         throw JSONRPCError(RPC_INVALID_PARAMETER,
@@ -267,7 +281,7 @@ UniValue gobject(const UniValue& params, bool fHelp)
     for (const Subcommand& subcommand : SUBCOMMANDS) {
         help += tinyformat::format("  %-19s- %s\n", subcommand.word, subcommand.description);
     }
-    throw std::runtime_error(help);
+    throw std::runtime_error(help + "\n" + PAYMENT_OF_PROPOSALS + ".\n");
 }
 
 const CRPCCommand commands[] = {
