@@ -109,6 +109,18 @@ bool CBlockTreeDB::ReadFlag(const std::string& name, bool& fValue) const
     return true;
 }
 
+bool CBlockTreeDB::WriteSettledHeight(int nHeight)
+{
+    CDBBatch batch(GetObfuscateKey());
+    batch.Write(SETTLED_HEIGHT, nHeight);
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::ReadSettledHeight(int& nHeight) const
+{
+    return Read(SETTLED_HEIGHT, nHeight);
+}
+
 bool CBlockTreeDB::WriteBatchSync(
     const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo, int nLastFile,
     const std::vector<const CBlockIndex*>& blocks)

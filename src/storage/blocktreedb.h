@@ -45,6 +45,9 @@ public:
     // A named setting that the stored data was made with.
     bool WriteFlag(const std::string& name, bool fValue);
     bool ReadFlag(const std::string& name, bool& fValue) const;
+    // See validation/reach.h.
+    bool WriteSettledHeight(int nHeight);
+    bool ReadSettledHeight(int& nHeight) const;
     // All of it has reached the disk when this returns. Every entry must have a header, from
     // KeepHeader() or an earlier write.
     bool WriteBatchSync(const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo,
