@@ -38,6 +38,7 @@ constexpr int LEAST_INTERVAL = 28;
 constexpr int TIMEOUT = 600;
 constexpr int SEATS = 9;
 constexpr int HISTORY = 1600;
+constexpr int SILENCE = 1400;  // from that block on
 
 std::mt19937 generator;
 
@@ -168,8 +169,9 @@ private:
     int mostReplaced = 0;
 };
 
-// A chain on which all have signed in their turns. Some slots stay empty.
-CBlockIndex* GrowHistory(int masternodes, TestChain& chain)
+// A chain on which all have signed in their turns. Some slots stay empty, of late all those of the
+// first masternodes, if they are silent.
+CBlockIndex* GrowHistory(int masternodes, TestChain& chain, int silent = 0)
 {
     static CBlockIndex* const lastMined = chainActive.Tip();
     tree.Found(lastMined, chain, masternodes);
@@ -177,7 +179,7 @@ CBlockIndex* GrowHistory(int masternodes, TestChain& chain)
     int64_t time = tip->GetBlockTime();
     for (int i = 0; i < HISTORY; ++i) {
         do time += SLOT;
-        while (Happens(0.05));
+        while (Happens(0.05) || (i >= SILENCE && tree.SeatAt(*tip, time) < silent));
         tip = tree.Grow(tip, time, tree.SeatAt(*tip, time));
     }
     return tip;
@@ -189,17 +191,18 @@ int Middle(std::vector<int> numbers)
     return numbers[numbers.size() / 2];
 }
 
-// How many blocks some masternodes can replace at once by a branch that they have kept back.
+// How many blocks some masternodes can replace by a branch that they have kept back, while they
+// were silent.
 void PlayHiddenBranch(TestChain& chain, int masternodes, int percent, int runs)
 {
     const int cheats = std::max(1, masternodes * percent / 100);
     std::vector<int> replaced;
     for (int run = 0; run < runs; ++run) {
-        CBlockIndex* const tip = GrowHistory(masternodes, chain);
+        CBlockIndex* const tip = GrowHistory(masternodes, chain, cheats);
         const int64_t now = tip->GetBlockTime() + SLOT;
         SetMockTime(now);
         replaced.push_back(0);
-        for (const int depth : {1, 2, 3, 5, 10, 20, 40, 60, 80, 100, 150, 200, 300, 500, 900}) {
+        for (int depth = 1; depth < 900; depth += 1 + depth / 10) {
             CBlockIndex* const fork = tip->GetAncestor(tip->nHeight - depth);
             Node node(fork);
             node.Learn(tip);
@@ -265,9 +268,15 @@ void PlayHalves(TestChain& chain, int masternodes, int minutes, const Cheat& che
                 }
             }
             for (Node& node : nodes) node.Choose();
-            const bool same = std::ranges::all_of(
-                nodes, [&](const Node& node) { return node.Tip() == nodes[0].Tip(); });
-            agreed = same && slot >= parted ? agreed + 1 : 0;
+            int highest = 0;
+            const CBlockIndex* common = nodes[0].Tip();
+            for (const Node& node : nodes) {
+                highest = std::max(highest, node.Tip()->nHeight);
+                common = FindCommonBlock(common, node.Tip());
+            }
+            // A node may be some blocks behind.
+            const bool agree = slot >= parted && highest - common->nHeight <= 3;
+            agreed = agree ? agreed + 1 : 0;
         }
         healing.push_back((slot - agreed - parted) * SLOT / 60);
         replaced.push_back(std::ranges::max(nodes, {}, &Node::MostReplaced).MostReplaced());
@@ -309,19 +318,19 @@ int main(int argc, char** argv)
     chain.Mine(g_nStartJPOSHeight - 1);
     LOCK(cs_main);
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
-    for (const int masternodes : {5, 9, 20, 60, 200}) {
-        for (const int percent : {10, 20, 25, 33, 40, 45}) {
+    for (const int masternodes : {7, 20, 60, 200}) {
+        for (const int percent : {15, 20, 25, 30, 35, 40, 45}) {
             PlayHiddenBranch(chain, masternodes, percent, runs);
         }
     }
     for (const int minutes : {5, 20, 60, 180}) {
         for (const int masternodes : {4, 7, 12, 30}) {
-            PlayHalves(chain, masternodes, minutes, {"cheat"}, 0, runs);
+            PlayHalves(chain, masternodes, minutes, {"cheats"}, 0, runs);
         }
     }
     for (const Cheat& cheat :
          {Cheat{"sign on both sides", true}, Cheat{"show each half another block", false, true}}) {
-        for (const int percent : {1, 10, 20, 30}) {
+        for (const int percent : {15, 30}) {
             for (const int masternodes : {7, 30}) {
                 PlayHalves(chain, masternodes, 60, cheat, percent, runs);
             }
