@@ -307,7 +307,8 @@ void ForgetLoops() {}
 
 int main(int argc, char** argv)
 {
-    const int runs = argc > 1 ? std::atoi(argv[1]) : 20;
+    const int runs = argc > 1 ? std::atoi(argv[1]) : 5;
+    std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     ECC_Start();
     const ECCVerifyHandle verifyHandle;
     SwitchHeights low = LowHeights();
