@@ -5,7 +5,6 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "util/log.h"
 #include "util/time.h"
 
 namespace
@@ -55,14 +54,4 @@ CBlockIndex* Checkpoints::GetLastCheckpoint(const CCheckpointData& data)
         if (CBlockIndex* index = LookupBlockIndex(i->second)) return index;
     }
     return nullptr;
-}
-
-bool Checkpoints::CheckSync(int nHeight)
-{
-    const int tip = chainActive.Height();
-    const int sync = std::max(0, tip - MAX_BRANCH_DEPTH);
-    if (sync < nHeight) return true;
-    LogPrintMessage("JPOS_ERROR:nHeight:%d, pindexSync->nHeight:%d, chain active height:%d\n",
-                    nHeight, sync, tip);
-    return false;
 }

@@ -1,4 +1,4 @@
-// What the pinned blocks of a network and the depth below the tip say about headers and progress.
+// What the pinned blocks of a network say about headers and progress.
 #pragma once
 
 #include <map>
@@ -6,9 +6,6 @@
 class CBlockIndex;
 class uint256;
 struct CCheckpointData;
-
-// How far below its tip a branch may leave a produced chain.
-inline constexpr int MAX_BRANCH_DEPTH = 1000;
 
 namespace Checkpoints
 {
@@ -24,8 +21,4 @@ bool IsBeside(const std::map<int, uint256>& checkpoints, const CBlockIndex& prev
 
 // The highest checkpoint whose block is known, or null. The caller holds cs_main.
 CBlockIndex* GetLastCheckpoint(const CCheckpointData& data);
-
-// Whether a header at this height is worth an entry on a produced chain. The caller holds cs_main,
-// and the active chain is not empty.
-bool CheckSync(int nHeight);
 }  // namespace Checkpoints

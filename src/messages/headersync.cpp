@@ -5,7 +5,6 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
-#include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "messages/blocksync.h"
 #include "messages/peerstate.h"
@@ -15,6 +14,7 @@
 #include "util/time.h"
 #include "validation/choice.h"
 #include "validation/globals.h"
+#include "validation/reach.h"
 #include "validation/tip.h"
 #include "validation/warnings.h"
 
@@ -158,10 +158,8 @@ void TakeHeaderAnswer(CNode& from, bool fEnd)
 void NoteFork(const CNode& from, const CBlockIndex* last, bool fRefused)
 {
     const CBlockIndex* fork = chainActive.FindFork(last);
-    const bool isFar =
-        fork &&
-        (fork->nHeight <= chainActive.Height() - MAX_BRANCH_DEPTH || !HasWayBackTo(*fork)) &&
-        (fRefused || fork != last);
+    const bool isFar = fork && (fork->nHeight <= GetFinalHeight() || !HasWayBackTo(*fork)) &&
+                       (fRefused || fork != last);
     GetNodeState(from.id).pindexFarFork = isFar ? fork : nullptr;
     int balance = 0;
     for (const auto& [id, state] : GetNodeStates()) {

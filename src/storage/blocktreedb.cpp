@@ -121,6 +121,18 @@ bool CBlockTreeDB::ReadNextKey(const uint256& wallet, int64_t& nIndex) const
     return Read(Key(NEXT_KEY, wallet), nIndex);
 }
 
+bool CBlockTreeDB::WriteSettledHeight(int nHeight)
+{
+    CDBBatch batch(GetObfuscateKey());
+    batch.Write(SETTLED_HEIGHT, nHeight);
+    return WriteBatch(batch);
+}
+
+bool CBlockTreeDB::ReadSettledHeight(int& nHeight) const
+{
+    return Read(SETTLED_HEIGHT, nHeight);
+}
+
 bool CBlockTreeDB::WriteBatchSync(
     const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo, int nLastFile,
     const std::vector<const CBlockIndex*>& blocks)

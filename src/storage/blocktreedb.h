@@ -48,6 +48,9 @@ public:
     // The number of the next key in a wallet's pool. An older copy of its file would not tell.
     bool WriteNextKey(const uint256& wallet, int64_t nIndex);
     bool ReadNextKey(const uint256& wallet, int64_t& nIndex) const;
+    // See validation/reach.h.
+    bool WriteSettledHeight(int nHeight);
+    bool ReadSettledHeight(int& nHeight) const;
     // All of it has reached the disk when this returns. Every entry must have a header, from
     // KeepHeader() or an earlier write.
     bool WriteBatchSync(const std::vector<std::pair<int, const CBlockFileInfo*>>& fileInfo,

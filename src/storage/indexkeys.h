@@ -19,6 +19,7 @@ namespace indexkeys
 inline constexpr char BLOCK_INDEX = 'b';
 inline constexpr char BLOCK_FILE = 'f';
 inline constexpr char LAST_BLOCK_FILE = 'l';
+inline constexpr char SETTLED_HEIGHT = 'h';
 inline constexpr char REINDEXING = 'R';
 inline constexpr char FLAG = 'F';
 inline constexpr char NEXT_KEY = 'w';

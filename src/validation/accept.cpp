@@ -22,6 +22,7 @@
 #include "validation/globals.h"
 #include "validation/news.h"
 #include "validation/objections.h"
+#include "validation/reach.h"
 #include "validation/room.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
@@ -47,7 +48,7 @@ bool KeepsDistance(const CBlockHeader& header, CValidationState& state, const CB
 // those of miners, whose difficulty falls with each late block.
 bool IsNearTip(int height, CValidationState& state)
 {
-    if (chainActive.Height() < g_nStartJPOSHeight || Checkpoints::CheckSync(height)) return true;
+    if (height > GetFinalHeight()) return true;
     LogPrintError(
         "%s: JPOS_Error AcceptBlockHeader(): checksync fail, block height:%d, chain active "
         "height:%d",

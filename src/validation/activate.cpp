@@ -27,6 +27,7 @@
 #include "validation/objections.h"
 #include "validation/pool/accept.h"
 #include "validation/pool/review.h"
+#include "validation/reach.h"
 #include "validation/signals.h"
 #include "validation/tip.h"
 #include "validation/warnings.h"
@@ -294,6 +295,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
     std::vector<CTransactionPtr> conflicts;
     mempool.removeForBlock(block->vtx, index->nHeight, conflicts, !IsInitialBlockDownload());
     UpdateTip(index);
+    NoteConnected(*index);
     ReviewMempool(mempool, block);
     SelectProducers(*index);
 

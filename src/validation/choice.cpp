@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "chain/synchooks.h"
-#include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "util/time.h"
 #include "validation/branches.h"
@@ -10,9 +9,11 @@
 #include "validation/globals.h"
 #include "validation/loophooks.h"
 #include "validation/objections.h"
+#include "validation/reach.h"
 #include "validation/signers.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
@@ -21,133 +22,103 @@
 
 namespace
 {
-// The age of a side's first block from which on all its blocks vote, whosever turn it was. Were it
-// asked block by block, two halves of a network would each see the other one some minutes behind,
-// and stay apart.
+// The age of a side's first block from which on those vote too that came out of turn and are
+// decided: a round of 60 masternodes. Silent ones need more keys than the others that sign in it.
 constexpr int64_t SIDE_SECONDS = 1800;
 // On the last blocks, or beside them, a single masternode could show a node that is cut off any
 // number of confirmations. Further below two parts of a network may have one masternode each.
 constexpr int LONE_BLOCKS = 20;
+// So many of a branch's last blocks vote: about a day. Two branches may have millions.
+constexpr int VOTING_BLOCKS = 3000;
 // So long a lower branch has time to become complete before this node goes there.
 constexpr int64_t FETCH_SECONDS = 60;
 
 using Ends = std::vector<CBlockIndex*>;
 
-// What stands on a fork: the first block, and the ends of all branches on it.
-struct Side {
-    CBlockIndex* first;
-    Ends ends;
-};
-using Sides = std::vector<Side>;
-
-Sides Split(const CBlockIndex& fork, const Ends& ends)
-{
-    Sides sides;
-    for (CBlockIndex* end : ends) {
-        CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);
-        const auto side = std::ranges::find(sides, first, &Side::first);
-        if (side == sides.end()) {
-            sides.push_back({first, {end}});
-        } else {
-            side->ends.push_back(end);
-        }
-    }
-    return sides;
-}
-
-// No node goes back further on a produced chain.
-bool IsInReach(const CBlockIndex& fork)
+// Whether a branch that leaves the chain there may be followed. While this node catches up that may
+// be far below the tip; then only a long branch is worth a look, and nobody can send many.
+bool IsInReach(const CBlockIndex& fork, const CBlockIndex& end)
 {
     const bool isNear = fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH;
-    return (isNear || fork.nHeight < g_nStartJPOSHeight) && HasWayBackTo(fork);
+    const bool isLong = end.nHeight - fork.nHeight > MAX_BRANCH_DEPTH;
+    return fork.nHeight > GetFinalHeight() && (isNear || isLong);
 }
 
+// Calls visit for the blocks of a branch that may vote at a fork, from the end down, until it gives
+// false.
 template <typename Visit>
-void ForEachBlock(const Side& side, Visit visit)
+void ForEachVoter(const CBlockIndex& fork, const CBlockIndex& end, Visit visit)
 {
-    std::unordered_set<const CBlockIndex*> seen{side.first->pprev};
-    for (const CBlockIndex* index : side.ends) {
-        for (; seen.insert(index).second; index = index->pprev) visit(*index);
-    }
+    const int before =
+        std::max({fork.nHeight, g_nStartJPOSHeight - 1, end.nHeight - VOTING_BLOCKS});
+    const CBlockIndex* index = &end;
+    while (index->nHeight > before && visit(*index)) index = index->pprev;
 }
 
-// While the node can say whose turn it was, on all sides of a fork.
-bool IsYoung(const Side& side)
-{
-    return IsFullySynced() && GetTime() - side.first->GetBlockTime() < SIDE_SECONDS;
-}
-
-// Whether this node can tell masternodes from strangers at a fork. On a young chain only the list
-// knows them. And on the last mined block a branch may have millions of blocks.
-bool HasVoters(const CBlockIndex& fork)
-{
-    const bool isYoung = fork.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
-    return fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH &&
-           fork.nHeight >= g_nStartJPOSHeight - 1 && (!isYoung || IsFullySynced());
-}
-
-// A masternode may have signed none of the last blocks. Where there are thousands most have not, and
-// one that has could replace all their blocks in its turn.
+// A masternode may have signed none of the last blocks. Where there are thousands most have not,
+// and one that has could replace all their blocks in its turn.
 int Weigh(const CKeyID& signer, const Electorate& voters)
 {
     return std::max(voters.GetWeight(signer), IsFullySynced() && IsListed(signer) ? 1 : 0);
 }
 
-// Whether the active chain wins at a fork whatever the blocks beside it are worth: more masternodes
-// have built on it alone than beside it. Mostly its last two or three blocks tell.
-bool IsBeyondReach(const Sides& sides, const CBlockIndex& fork, const Electorate& voters)
+// Whether a branch through the tip wins at a fork whatever the blocks beside it are worth: more
+// masternodes have built on it alone than beside it. Mostly its last two or three blocks tell.
+bool IsBeyondReach(const CBlockIndex& branch, const CBlockIndex& fork, Ends beside,
+                   Electorate& voters)
 {
-    if (!HasVoters(fork)) return false;
+    const CBlockIndex& tip = *chainActive.Tip();
+    if (fork.nHeight >= tip.nHeight || branch.GetAncestor(tip.nHeight) != &tip) return false;
+    voters.MoveTo(fork);
     std::set<CKeyID> signers;
     const auto weighNew = [&](const CBlockIndex& block) {
         const CKeyID signer = GetSigner(block);
         return signers.insert(signer).second ? Weigh(signer, voters) : 0;
     };
-    int theirs = 0;
-    for (const Side& side : sides) {
-        if (chainActive.Contains(side.first)) continue;
-        ForEachBlock(side, [&](const CBlockIndex& block) { theirs += weighNew(block); });
+    int theirs = 0, ours = 0;
+    std::unordered_set<const CBlockIndex*> seen;
+    // What a lower end has in common with a higher one was seen as far down as either goes.
+    std::ranges::sort(beside, {}, &CBlockIndex::nHeight);
+    for (const CBlockIndex* end : beside) {
+        ForEachVoter(fork, *end, [&](const CBlockIndex& block) {
+            if (!seen.insert(&block).second) return false;
+            theirs += weighNew(block);
+            return true;
+        });
     }
-    int ours = 0;
-    for (const CBlockIndex* index = chainActive.Tip(); index != &fork; index = index->pprev) {
-        ours += weighNew(*index);
-        if (voters.CountVotes(ours) > voters.CountVotes(theirs)) return true;
-    }
-    return false;
+    const auto isAhead = [&] { return voters.CountVotes(ours) > voters.CountVotes(theirs); };
+    ForEachVoter(fork, tip, [&](const CBlockIndex& block) {
+        ours += weighNew(block);
+        return !isAhead();
+    });
+    return isAhead();
 }
 
-// The height of the last block up to which masternodes stand behind some branches that pass a
-// block: anybody can add branches. As many blocks as make a key known will do too, else nobody new
-// could follow a network whose masternodes have all changed their keys.
-int FindWitness(const CBlockIndex& from, const Ends& ends)
+// The height of the last block of a branch up to which masternodes stand behind it. As many blocks
+// as make a key known will do too, else nobody new could follow a network whose masternodes have
+// all changed their keys.
+int FindWitness(const CBlockIndex& from, const CBlockIndex& end, Electorate& voters)
 {
-    int needed = 0;
-    std::optional<Electorate> voters;
-    if (IsFullySynced()) {
-        voters.emplace(from);
-        const bool isNear = from.nHeight > chainActive.Height() - LONE_BLOCKS;
-        if (isNear) needed = voters->GetGreatestWeight();
+    const bool isYoung = from.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
+    const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
+    if (isLong || (isYoung && !IsFullySynced())) return end.nHeight;
+    voters.MoveTo(from);
+    const bool isNear = IsFullySynced() && from.nHeight > chainActive.Height() - LONE_BLOCKS;
+    const int needed = isNear ? voters.GetUnit() : 0;
+    std::set<CKeyID> signers;
+    const CBlockIndex* index = &end;
+    for (int weight = 0; index != &from; index = index->pprev) {
+        const CKeyID signer = GetSigner(*index);
+        if (signers.insert(signer).second) weight += Weigh(signer, voters);
+        if (weight > needed) break;
     }
-    int highest = from.nHeight;
-    for (const CBlockIndex* end : ends) {
-        const bool isLong = end->nHeight - from.nHeight > g_nKnownSignerBlocks;
-        if (isLong || !HasVoters(from)) return end->nHeight;
-        std::set<CKeyID> signers;
-        int weight = 0;
-        for (; end->nHeight > highest; end = end->pprev) {
-            const CKeyID signer = GetSigner(*end);
-            if (signers.insert(signer).second) {
-                weight += voters ? Weigh(signer, *voters) : IsKnownSigner(signer, from);
-            }
-            if (weight > needed) highest = end->nHeight;
-        }
-    }
-    return highest;
+    return index->nHeight;
 }
 
-// Goes up from one block towards another one through which all these branches pass. Gives the last
-// one that this node may stand on now, and what is held against the next.
-CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const Ends& ends, const char*& objection)
+// Goes up from one block of a branch towards another one. Gives the last one that this node may
+// stand on now, and what is held against the next.
+CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const CBlockIndex& end, Electorate& voters,
+                   const char*& objection)
 {
     std::vector<CBlockIndex*> blocks;
     for (CBlockIndex* index = to; index != from; index = index->pprev) blocks.push_back(index);
@@ -156,7 +127,7 @@ CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const Ends& ends, const c
         CBlockIndex* block = blocks.back();
         if (!WasConnected(*block) && block->nHeight >= g_nStartJPOSHeight) {
             const bool isDecided = IsDecided(*block);
-            if (isDecided && !witness) witness = FindWitness(*from, ends);
+            if (isDecided && !witness) witness = FindWitness(*from, end, voters);
             objection =
                 isDecided && block->nHeight <= *witness ? nullptr : FindTurnObjection(*block);
             if (objection) return last;
@@ -166,78 +137,71 @@ CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const Ends& ends, const c
     return to;
 }
 
-bool MayEnter(const Side& side)
+// The branch on which most masternodes have built last since a fork. Those that this node may not
+// enter yet take no part, unless that holds for all.
+CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals, Electorate& voters)
 {
-    const char* objection = nullptr;
-    return Climb(side.first->pprev, side.first, side.ends, objection) == side.first;
-}
+    const auto isOpen = [&](CBlockIndex* end) {
+        const char* objection = nullptr;
+        return Climb(&fork, end->GetAncestor(fork.nHeight + 1), *end, voters, objection) != &fork;
+    };
+    if (std::ranges::any_of(rivals, isOpen)) std::erase_if(rivals, std::not_fn(isOpen));
+    if (rivals.size() == 1) return rivals[0];
 
-// The side on which most masternodes have built last; null when this node may enter none.
-const Side* FindBest(const Sides& sides, const Electorate& voters)
-{
     struct Vote {
         uint32_t time = 0;
-        std::set<const Side*> sides;  // several, if he signed at the same second
+        std::set<const CBlockIndex*> ends;  // several, if he signed at the same second
     };
-    struct Result {
-        const Side* side;
-        int weight = 0;
-        int height = g_nStartJPOSHeight - 1;  // of mined blocks the work decides
-    };
-    const bool hasVoters = HasVoters(*sides[0].first->pprev);
     std::map<CKeyID, Vote> votes;
-    std::vector<Result> results;
-    for (const Side& side : sides) {
-        if (!MayEnter(side)) continue;
-        Result& result = results.emplace_back(Result{&side});
-        const bool isYoung = IsYoung(side);
-        for (const CBlockIndex* end : side.ends) {
-            if (!hasVoters) result.height = std::max(result.height, end->nHeight);
-        }
-        if (!hasVoters) continue;
-        ForEachBlock(side, [&](const CBlockIndex& block) {
-            if (isYoung && FindTurnObjection(block)) return;
-            result.height = std::max(result.height, block.nHeight);
+    std::map<const CBlockIndex*, int> heights, weights;
+    for (const CBlockIndex* end : rivals) {
+        const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
+        const bool isYoung = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
+        ForEachVoter(fork, *end, [&](const CBlockIndex& block) {
+            if ((isYoung || !IsDecided(block)) && FindTurnObjection(block)) return true;
+            heights.try_emplace(end, block.nHeight);
             Vote& vote = votes[GetSigner(block)];
             if (block.nTime > vote.time) vote = {block.nTime, {}};
-            if (block.nTime == vote.time) vote.sides.insert(&side);
+            if (block.nTime == vote.time) vote.ends.insert(end);
+            return true;
         });
     }
-    if (results.empty()) return nullptr;
-    for (Result& result : results) {
-        for (const auto& [signer, vote] : votes) {
-            if (!vote.sides.contains(result.side)) continue;
-            result.weight += Weigh(signer, voters);
-        }
+    voters.MoveTo(fork);
+    for (const auto& [signer, vote] : votes) {
+        const int weight = Weigh(signer, voters);
+        for (const CBlockIndex* end : vote.ends) weights[end] += weight;
     }
-    const auto rank = [&](const Result& result) {
-        const CBlockIndex* first = result.side->first;
-        const auto work = [](const CBlockIndex* end) { return end->GetMinedWork(); };
-        const CBlockIndex* hardest = *std::ranges::max_element(result.side->ends, {}, work);
-        return std::tuple(hardest->GetMinedWork(), voters.CountVotes(result.weight), result.height,
+    return *std::ranges::max_element(rivals, {}, [&](const CBlockIndex* end) {
+        const CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);
+        return std::tuple(voters.CountVotes(weights[end]), end->GetMinedWork(), heights[end],
                           chainActive.Contains(first), WasConnected(*first),
                           -int64_t{first->nSequenceId});
-    };
-    return std::ranges::max_element(results, {}, rank)->side;
+    });
 }
 
-// The way up from a block beside or on top of the active chain.
-CBlockIndex* Ascend(CBlockIndex* from, Ends ends)
+// The branch that wins among these. Of all that stands on a side of a fork only the winner goes on
+// to it: nodes tell each other of no other, so what else votes there could differ for ever.
+CBlockIndex* FindWinner(CBlockIndex* trunk, const Ends& others, Electorate& voters)
 {
-    for (;;) {
-        std::erase(ends, from);
-        if (ends.empty()) return from;
-        const Sides sides = Split(*from, ends);
-        const Side* best = sides.size() == 1 ? &sides[0] : FindBest(sides, Electorate(*from));
-        if (!best) return from;
-        ends = best->ends;
-        const CBlockIndex* fork = ends[0];
-        for (const CBlockIndex* end : ends) fork = FindCommonBlock(fork, end);
-        CBlockIndex* const next = ends[0]->GetAncestor(fork->nHeight);
-        const char* objection = nullptr;
-        from = Climb(from, next, ends, objection);
-        if (from != next) return from;
+    std::map<int, Ends, std::greater<>> forks;  // what leaves the trunk, from the top down
+    for (CBlockIndex* end : others) {
+        const int height = FindCommonBlock(trunk, end)->nHeight;
+        if (height < end->nHeight) forks[height].push_back(end);
     }
+    CBlockIndex* winner = trunk;
+    for (const auto& [height, ends] : forks) {
+        CBlockIndex* const fork = trunk->GetAncestor(height);
+        if (IsBeyondReach(*winner, *fork, ends, voters)) continue;
+        std::map<const CBlockIndex*, Ends> sides;
+        for (CBlockIndex* end : ends) sides[end->GetAncestor(height + 1)].push_back(end);
+        Ends rivals;
+        if (winner != fork) rivals.push_back(winner);
+        for (const auto& [first, side] : sides) {
+            rivals.push_back(FindWinner(side[0], side, voters));
+        }
+        winner = rivals.size() == 1 ? rivals[0] : FindBest(*fork, rivals, voters);
+    }
+    return winner;
 }
 
 // Whether more blocks of a branch are known than are here. Meanwhile the tip need not fall and rise
@@ -268,31 +232,19 @@ CBlockIndex* ChooseTip(const Ends& ends)
         };
         return ends.empty() ? nullptr : *std::ranges::max_element(ends, isWorse);
     }
-    std::map<int, Ends> forks;
+    Ends rivals;
     for (CBlockIndex* end : ends) {
         CutBack(end);
-        if (!chainActive.Contains(end)) forks[chainActive.FindFork(end)->nHeight].push_back(end);
+        const CBlockIndex& fork = *chainActive.FindFork(end);
+        if (IsInReach(fork, *end) && HasWayBackTo(fork)) rivals.push_back(end);
     }
-    std::optional<Electorate> voters;
-    for (auto fork = forks.begin(); fork != forks.end(); ++fork) {
-        CBlockIndex* const from = chainActive[fork->first];
-        if (from == tip) return Ascend(tip, fork->second);
-        if (!IsInReach(*from)) continue;
-        if (!voters) voters.emplace(*from);
-        voters->MoveUp(*from);
-        Sides sides = Split(*from, fork->second);
-        Side& ours = sides.emplace_back(Side{chainActive.Next(from), {tip}});
-        if (IsBeyondReach(sides, *from, *voters)) continue;
-        for (auto above = std::next(fork); above != forks.end(); ++above) {
-            ours.ends.insert(ours.ends.end(), above->second.begin(), above->second.end());
-        }
-        const Side* best = FindBest(sides, *voters);
-        if (best == &ours) continue;
-        CBlockIndex* const target = Ascend(from, best->ends);
-        if (!HasMoreChain(tip, target) || !IsBeingFetched(*target)) return target;
-        HoldBack();
-        return tip;
-    }
+    Electorate voters;
+    CBlockIndex* const winner = FindWinner(tip, rivals, voters);
+    CBlockIndex* const from = chainActive[chainActive.FindFork(winner)->nHeight];
+    const char* objection = nullptr;
+    CBlockIndex* const target = Climb(from, winner, *winner, voters, objection);
+    if (from == tip || !HasMoreChain(tip, target) || !IsBeingFetched(*target)) return target;
+    HoldBack();
     return tip;
 }
 
@@ -308,10 +260,11 @@ bool MayWin(const CBlockIndex& branchTip)
     const CBlockIndex* tip = chainActive.Tip();
     if (!tip) return true;
     const CBlockIndex* fork = chainActive.FindFork(&branchTip);
-    if (!IsInReach(*fork)) return false;
+    if (!IsInReach(*fork, branchTip) || !HasWayBackTo(*fork)) return false;
     if (HasMoreChain(&branchTip, tip)) return true;
     const int blocks = branchTip.nHeight - fork->nHeight;
-    return blocks > 0 && HasVoters(*fork) && blocks >= CountBlocksToWin(*fork);
+    return branchTip.nHeight >= g_nStartJPOSHeight && blocks > 0 &&
+           blocks >= CountBlocksToWin(*fork);
 }
 
 bool MayBecomeTip(const CBlockIndex& index)
@@ -319,8 +272,9 @@ bool MayBecomeTip(const CBlockIndex& index)
     const CBlockIndex* tip = chainActive.Tip();
     if (!tip || &index == tip) return true;
     if (chainActive.Contains(&index)) return false;
-    if (index.GetMinedWork() != tip->GetMinedWork()) return HasMoreChain(&index, tip);
-    return index.nHeight > tip->nHeight - MAX_BRANCH_DEPTH;
+    const bool isMined = index.nHeight < g_nStartJPOSHeight;
+    if (isMined && index.GetMinedWork() != tip->GetMinedWork()) return HasMoreChain(&index, tip);
+    return IsInReach(*chainActive.FindFork(&index), index);
 }
 
 std::string GetObjection(const CBlockIndex& branchTip)
@@ -332,7 +286,8 @@ std::string GetObjection(const CBlockIndex& branchTip)
     const char* objection = CutBack(end);
     if (end->nHeight > from->nHeight) {
         const char* lower = nullptr;
-        Climb(from, end, {end}, lower);
+        Electorate voters;
+        Climb(from, end, *end, voters, lower);
         if (lower) objection = lower;
     }
     return objection ? objection : "";

@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "chain/synchooks.h"
-#include "consensus/checkpoints.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
@@ -15,6 +14,7 @@
 #include "validation/disk/freeplaces.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
+#include "validation/reach.h"
 #include "validation/signers.h"
 #include "validation/tip.h"
 
@@ -79,7 +79,7 @@ void BlockRoom::TakeHeaderPlace(int height)
 
 bool BlockRoom::TakeShare(const CBlock& block, const std::vector<unsigned char>& group)
 {
-    shares.erase(shares.begin(), shares.lower_bound(chainActive.Height() - MAX_BRANCH_DEPTH));
+    shares.erase(shares.begin(), shares.lower_bound(GetFinalHeight()));
     const CBlockIndex& prev = *LookupBlockIndex(block.hashPrevBlock);
     int& taken = shares[prev.nHeight + 1][{GetKnownProducer(GetSigner(block), prev), group}];
     if (taken == SHARE) return false;
@@ -148,8 +148,7 @@ bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
 
 void BlockRoom::Update()
 {
-    const CBlockIndex* tip = chainActive.Tip();
-    const int lowest = tip ? tip->nHeight - MAX_BRANCH_DEPTH : 0;
+    const int lowest = GetFinalHeight();
     if (!complete) {
         complete = true;
         for (const CBlockIndex* end : GetBranchEnds()) {

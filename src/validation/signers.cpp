@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -102,14 +101,24 @@ Electorate::Electorate(const CBlockIndex& fork) : last(&fork)
     }
 }
 
-void Electorate::MoveUp(const CBlockIndex& fork)
+void Electorate::MoveTo(const CBlockIndex& fork)
 {
-    while (last != &fork) {
-        last = chainActive[last->nHeight + 1];
-        Count(*last, 1);
-        const int passed = last->nHeight - g_nKnownSignerBlocks;
-        if (passed >= g_nStartJPOSHeight) Count(*chainActive[passed], -1);
+    const CBlockIndex* common = last ? FindCommonBlock(last, &fork) : nullptr;
+    if (!common || last->nHeight + fork.nHeight - 2 * common->nHeight > g_nKnownSignerBlocks) {
+        *this = Electorate(fork);
+        return;
     }
+    for (; last != common; last = last->pprev) Slide(*last, -1);
+    for (const CBlockIndex* index = &fork; index != common; index = index->pprev) Slide(*index, 1);
+    last = &fork;
+}
+
+// Counts a block, and the one that it drives out the other way.
+void Electorate::Slide(const CBlockIndex& index, int change)
+{
+    Count(index, change);
+    const int passed = index.nHeight - g_nKnownSignerBlocks;
+    if (passed >= g_nStartJPOSHeight) Count(*index.GetAncestor(passed), -change);
 }
 
 void Electorate::Count(const CBlockIndex& index, int change)
@@ -117,42 +126,40 @@ void Electorate::Count(const CBlockIndex& index, int change)
     const CKeyID signer = GetSigner(index);
     if (signer.IsNull()) return;
     const auto entry = blocks.try_emplace(signer, 0).first;
-    const int64_t before = entry->second;
     entry->second += change;
-    sum += change;
-    squares += int64_t{entry->second} * entry->second - before * before;
     if (entry->second == 0) blocks.erase(entry);
+    unit = 0;
+}
+
+int Electorate::GetUnit() const
+{
+    if (unit != 0) return unit;
+    std::vector<int> numbers;
+    int sum = 0;
+    for (const auto& [key, number] : blocks) {
+        numbers.push_back(number);
+        sum += number;
+    }
+    std::ranges::sort(numbers);
+    unit = 1;
+    for (int passed = 0; const int number : numbers) {
+        passed += number;
+        if (2 * passed <= sum) continue;
+        unit = number;
+        break;
+    }
+    return unit;
 }
 
 int Electorate::GetWeight(const CKeyID& key) const
 {
     const auto found = blocks.find(key);
-    return found == blocks.end() ? 0 : found->second;
-}
-
-int Electorate::GetGreatestWeight() const
-{
-    int greatest = 0;
-    for (const auto& [key, number] : blocks) greatest = std::max(greatest, number);
-    return greatest;
+    return found == blocks.end() ? 0 : std::min(found->second, GetUnit());
 }
 
 int Electorate::CountVotes(int weight) const
 {
-    // An average block's signer has signed squares / sum of them.
-    return squares == 0 ? weight : (2 * weight * sum + squares) / (2 * squares);
-}
-
-int Electorate::CountBlocksAgainst(int weight) const
-{
-    std::vector<int> weights;
-    for (const auto& [key, number] : blocks) weights.push_back(number);
-    std::ranges::sort(weights, std::greater());
-    int count = 0;
-    for (int theirs = 0; CountVotes(theirs) < CountVotes(weight - theirs); ++count) {
-        theirs += weights[count];
-    }
-    return count;
+    return (2 * weight + GetUnit()) / (2 * GetUnit());
 }
 
 int CountBlocksToWin(const CBlockIndex& fork)
@@ -163,12 +170,14 @@ int CountBlocksToWin(const CBlockIndex& fork)
     if (isNew) {
         const Electorate voters(fork);
         std::set<CKeyID> ours;
-        for (const CBlockIndex* index = tip; index != &fork; index = index->pprev) {
+        const int lowest = std::max(fork.nHeight, tip->nHeight - g_nKnownSignerBlocks);
+        for (const CBlockIndex* index = tip; index->nHeight > lowest; index = index->pprev) {
             ours.insert(GetSigner(*index));
         }
         int weight = 0;
         for (const CKeyID& key : ours) weight += voters.GetWeight(key);
-        entry->second = voters.CountBlocksAgainst(weight);
+        // Those who signed our blocks may have gone over.
+        entry->second = (voters.CountVotes(weight) + 1) / 2;
     }
     return entry->second;
 }

@@ -24,24 +24,26 @@ bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last);
 class Electorate
 {
 public:
+    Electorate() = default;
     explicit Electorate(const CBlockIndex& fork);
-    // Goes on to a later block of the active chain.
-    void MoveUp(const CBlockIndex& fork);
+    // Goes over to another fork. That costs little when it is near.
+    void MoveTo(const CBlockIndex& fork);
+    // What a masternode signs of them: as much as the signer of the middle one, when the blocks are
+    // ordered by that. Neither many fresh keys nor one that many share can change it much.
+    int GetUnit() const;
+    // No key has more than one masternode's. Several may share one, and a single block would bring
+    // the weight of all.
     int GetWeight(const CKeyID& key) const;
-    int GetGreatestWeight() const;
-    // For how many average masternodes so much weight stands.
+    // For how many masternodes so much weight stands.
     int CountVotes(int weight) const;
-    // By how many blocks at least a branch can outvote one that has so much weight: the heaviest
-    // keys may have gone over to it.
-    int CountBlocksAgainst(int weight) const;
 
 private:
     void Count(const CBlockIndex& index, int change);
+    void Slide(const CBlockIndex& index, int change);
 
-    const CBlockIndex* last;
+    const CBlockIndex* last = nullptr;
     std::map<CKeyID, int> blocks;
-    int64_t sum = 0;
-    int64_t squares = 0;
+    mutable int unit = 0;  // 0 until it is asked for
 };
 
 // The least number of blocks by which a branch could outvote the active chain above a fork.

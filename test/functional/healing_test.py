@@ -7,12 +7,12 @@ from masternode_network import SLOT, MasternodeNetwork, Stage
 
 
 class HealingTest(framework.NodeTest):
-    def wait_for_one_chain(self, net):
+    def wait_for_one_chain(self, net, nodes=None):
         """Of two tips at one height each node keeps its first, until the next block decides."""
         def has_healed():
             net.advance(SLOT)
             time.sleep(0.4)
-            return net.agree(net.nodes)
+            return net.agree(nodes or net.nodes)
 
         wait_until(has_healed, "one chain")
 
@@ -64,13 +64,7 @@ class HealingTest(framework.NodeTest):
         while net.controller.getblockcount() <= bridge.getblockcount():
             net.let_slots_pass([near, alive], SLOT)
         bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
-
-        def has_healed():
-            net.advance(SLOT)
-            time.sleep(0.4)
-            return net.agree([*near, *alive])
-
-        wait_until(has_healed, "one chain")
+        self.wait_for_one_chain(net, [*near, *alive])
         self.assertEqual(net.controller.getblockhash(common + 1), first)
         net.expect_nobody_charged()
 
@@ -102,6 +96,29 @@ class HealingTest(framework.NodeTest):
 
         wait_until(is_listed, "the new masternode")
         net.produce(10)
+
+    def test_a_vote_shown_to_each_half(self):
+        """One masternode gives each half a block beside its tip, of which the other never hears."""
+        net, bridge, near, far = self.split([1, 3, 5], masternodes=7)
+        cheat = near.pop()
+        net.cut_off(cheat)
+        cheat.mnsync("reset")  # so it signs nothing by itself
+        common = bridge.getblockcount()
+        # From half an hour on blocks vote that came out of turn.
+        net.let_slots_pass([near, far], 1900)
+        for part in (near, far):
+            if cheat.getblockcount() > common:
+                cheat.invalidateblock(cheat.getblockhash(common + 1))
+            tip = part[0].getblockcount()
+            for height in range(common + 1, tip):
+                cheat.takeblock(part[0].getblock(part[0].getblockhash(height), False))
+            self.assertEqual(cheat.getblockcount(), tip - 1)
+            sibling = cheat.cheat(net.tip(part[0])["time"])
+            for node in part:
+                node.takeblock(sibling)
+                self.assertEqual(len(node.getchaintips()), 2)
+        bridge.addnode(f"127.0.0.1:{net.controller.port}", "onetry")
+        self.wait_for_one_chain(net, [*near, *far])
 
 
 if __name__ == "__main__":

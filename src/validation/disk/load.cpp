@@ -29,6 +29,7 @@
 #include "validation/loophooks.h"
 #include "validation/objections.h"
 #include "validation/payee_feed.h"
+#include "validation/reach.h"
 #include "validation/room.h"
 #include "validation/tip.h"
 #include "validation/unknownrules.h"
@@ -154,6 +155,7 @@ void LoadFlags()
     if (fHavePruned) {
         LogPrintMessage("LoadBlockIndexDB(): Block files have previously been pruned\n");
     }
+    LoadSettledHeight();
     bool reindexing = false;
     if (pblocktree->ReadReindexing(reindexing) && reindexing) fReindex = true;
     for (const IndexFlag& flag : INDEX_FLAGS) {
@@ -326,6 +328,7 @@ void UnloadBlockIndex()
     ForgetObjections();
     ForgetPayeeRecords();
     ForgetProgress();
+    ForgetSettledHeight();
     mapBlockIndex.clear();
     fHavePruned = false;
 }

@@ -7,21 +7,6 @@
 #include "header_chain.h"
 #include "util/time.h"
 
-TEST(Checkpoints, NoHeaderIsTakenFarBelowTheTip)
-{
-    LOCK(cs_main);
-    HeaderChain chain(1201, 1200, [](CBlockIndex&) {});
-    const struct {
-        int tip, refused;
-    } cases[] = {{1200, 200}, {1001, 1}, {50, 0}};
-    for (const auto& test : cases) {
-        chainActive.SetTip(&chain[test.tip]);
-        EXPECT_FALSE(Checkpoints::CheckSync(test.refused)) << test.tip;
-        EXPECT_TRUE(Checkpoints::CheckSync(test.refused + 1)) << test.tip;
-    }
-    chainActive.SetTip(nullptr);
-}
-
 TEST(Checkpoints, LastKnownOne)
 {
     LOCK(cs_main);

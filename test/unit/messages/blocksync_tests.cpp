@@ -11,6 +11,8 @@
 #include "messages/payloads.h"
 #include "messages/peerlogic.h"
 #include "messages/peerstate.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/masternodes.h"
 #include "support/reject.h"
@@ -22,6 +24,7 @@
 #include "validation/ahead.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/objections.h"
+#include "validation/reach.h"
 #include "validation/warnings.h"
 
 using testing::ElementsAre;
@@ -822,6 +825,8 @@ TEST_F(JposSyncTest, AChainThatLeftOursFarBelowTheTipIsToldToTheOwner)
         ASSERT_TRUE(node.chain.Submit(branch[height - 1]));
     }
     node.chain.Mine(1001);
+    pblocktree->WriteSettledHeight(chainActive.Height());
+    LoadSettledHeight();
     const auto peer = node.Connect();
     peer->Send("headers", Headers(branch, 190));
     peer->Sync();

@@ -8,6 +8,7 @@
 #include "consensus/validation_state.h"
 #include "primitives/merkle.h"
 #include "serialize/streams.h"
+#include "storage/blocktreedb.h"
 #include "storage/coins.h"
 #include "support/heights.h"
 #include "support/testchain.h"
@@ -16,6 +17,7 @@
 #include "util/time.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
+#include "validation/reach.h"
 #include "validation/tip.h"
 
 namespace
@@ -265,6 +267,8 @@ TEST_F(AcceptProducedTest, HeadersKeepTheirDistance)
     // Far below the tip a header brings the peer no penalty: the network may have left this chain.
     fCheckBlockIndex = false;
     tip = chain.Mine(1001);
+    pblocktree->WriteSettledHeight(tip->nHeight);
+    LoadSettledHeight();
     EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1001])), "bad-prevblk (code 16) 0");
     EXPECT_EQ(AcceptHeader(HeaderOn(chainActive[tip->nHeight - 1000])), "");
     // Nor does a mined one, which is cheap by now.

@@ -2,11 +2,14 @@
 #include "validation/choice.h"
 
 #include "given_blocks.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "support/sporks.h"
 #include "util/random.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/globals.h"
 #include "validation/objections.h"
+#include "validation/reach.h"
 #include "validation/signers.h"
 #include "validation/warnings.h"
 
@@ -127,6 +130,24 @@ TEST_F(GivenBlocksTest, OnAYoungChainNobodyReplacesAllBlocksAlone)
     EXPECT_EQ(Tip(), own);
 }
 
+// Also not with more work, and invented keys on it.
+TEST_F(GivenBlocksTest, NoMinerReplacesProducedBlocks)
+{
+    ProduceUpTo(230);
+    const CBlockIndex* own = Tip();
+    SetMockTime(GetTime() + 7200);
+    for (const int extraWork : {0, 1000}) {
+        const CBlock mined = chain.MakeBlock({}, chainActive[g_nStartJPOSHeight - 2]);
+        CBlockIndex* last = chain.SubmitHeader(mined);
+        last->SetMinedWork(own->GetMinedWork() + extraWork);
+        Give(mined);
+        CKey stranger;
+        stranger.MakeNewKey(true);
+        for (int i = 0; i < 50; ++i) last = Give(ProduceBy(stranger, last));
+        EXPECT_EQ(Tip(), own) << extraWork;
+    }
+}
+
 TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
 {
     const CBlockIndex* own = GiveBranch(fork, 20, {0, 1});
@@ -147,17 +168,23 @@ TEST_F(ChoiceTest, MoreMasternodesWinAgainstAnyHeight)
     EXPECT_EQ(Tip(), rival) << "the same without a list";
 }
 
-TEST_F(ChoiceTest, WhatStandsOnABlockCountsForItAlsoBesideTheChain)
+// Nodes hear of no other, so a masternode could hold two parts of the network apart for ever.
+TEST_F(ChoiceTest, OnlyTheBranchThatIsFollowedVotes)
 {
-    // Alone, neither of its two ends has more than the rival.
     CBlockIndex* first = GiveBranch(fork, 2, {0, 1});
     const CBlockIndex* own = GiveBranch(first, 1, {2});
     GiveBranch(first, 1, {3}, SLOT + 1);
     EXPECT_TRUE(IsFollowed(own));
-    CBlockIndex* rival = GiveBranch(fork, 4, {4, 5, 6, 4}, SLOT + 2);
+    EXPECT_TRUE(IsFollowed(GiveBranch(fork, 4, {4, 5, 6, 4}, SLOT + 2)));
+}
+
+// One block would bring the weight of all that share the key.
+TEST_F(ChoiceTest, MasternodesThatShareAKeyHaveOneVote)
+{
+    CBlockIndex* from = GiveBranch(MutableTip(), 24, {0, 1, 0, 2, 0, 3, 4, 5});
+    const CBlockIndex* own = GiveBranch(from, 2, {1, 2});
+    GiveBranch(from, 1, {0}, SLOT + 1);
     EXPECT_TRUE(IsFollowed(own));
-    rival = GiveBranch(rival, 1, {7});
-    EXPECT_TRUE(IsFollowed(rival));
 }
 
 // He may change his key with each block that he signs.
@@ -271,6 +298,22 @@ TEST_F(ChoiceTest, APrunedNodeStaysWhereItsWayBackIsGone)
     fHavePruned = false;
     Activate();
     EXPECT_TRUE(IsFollowed(rival));
+}
+
+// A node that was off for hours may find a stranger first.
+TEST_F(TreeTest, AStrangersLongChainIsLeftAgain)
+{
+    CBlockIndex* tip = fork;
+    for (int i = 0; i < 1100; ++i) tip = Plant(tip, 0, 28);
+    CBlockIndex* rival = fork;
+    for (int i = 0; i < 1010; ++i) rival = Plant(rival, 1 + i % int(known.size()), 30);
+    SetMockTime(tip->nTime + 1);
+    chainActive.SetTip(tip);
+    for (const bool settled : {false, true}) {
+        pblocktree->WriteSettledHeight(settled ? tip->nHeight : fork->nHeight);
+        LoadSettledHeight();
+        EXPECT_EQ(ChooseTip({rival}), settled ? tip : rival);
+    }
 }
 
 // The blocks of a tree come in any order. While it matters whose turn it was, each node must end
