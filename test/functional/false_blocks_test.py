@@ -132,6 +132,8 @@ class FalseBlocksTest(framework.NodeTest):
         cheat = net.seat_at(net.time + SLOT)
         self.assertIn(cheat, net.masternodes)
         net.cut_off(cheat)
+        cheat.mnsync("reset")  # before its clock reaches its turn
+        cheat.setmocktime(net.time + SLOT)
         return cheat, [node for node in net.nodes if node != cheat]
 
     def test_a_collateral_that_is_spent_on_one_branch(self):
