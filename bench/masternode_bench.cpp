@@ -120,4 +120,20 @@ void MasternodeForgeries(benchmark::State& state)
     fPrintToDebugLog = logged;
 }
 BENCHMARK(MasternodeForgeries)->Iterations(100000)->Unit(benchmark::kMicrosecond);
+
+// One masternode that announces itself again and again, each time with another key.
+void MasternodeFlood(benchmark::State& state)
+{
+    Network network;
+    TestMasternode& mn = (*network.masternodes)[0];
+    std::vector<CMasternodeBroadcast> flood;
+    for (int64_t i = 0; i < state.max_iterations; ++i) {
+        mn.key.MakeNewKey(true);
+        flood.push_back(mn.Broadcast(i));
+    }
+    auto next = flood.begin();
+    for (auto _ : state) network.masternodes->Announce(*next++);
+    CompareWithVerification(state);
+}
+BENCHMARK(MasternodeFlood)->Iterations(3000)->Unit(benchmark::kMicrosecond);
 }  // namespace

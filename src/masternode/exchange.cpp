@@ -234,7 +234,7 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternode
         return Acceptance::REFUSED;
     }
     if (MustWait(*pmn, mnb)) return Acceptance::ACCEPTED;
-    seen = {GetTime(), mnb};
+    seen = {GetTime(), mnb, GetTime()};
     ++nChanges;
     pmn->lastPing = CMasternodePing();
     mnb.fRecoveryReply = true;  // the date is the same
@@ -259,7 +259,7 @@ bool CMasternodeMan::IsFresh(const CMasternode& mn) const
 {
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
     if (seen == mapSeenBroadcasts.end()) return false;
-    const int64_t nAge = SecondsBetween(seen->second.nTime, GetTime());
+    const int64_t nAge = SecondsBetween(seen->second.nFirstTime, GetTime());
     return nAge >= 0 && nAge < LEAST_STAY_SECONDS;
 }
 

@@ -203,7 +203,7 @@ void CMasternodeMan::UpdateWatchdogVoteTime(const COutPoint& outpoint, uint64_t 
 
 void CMasternodeMan::RememberBroadcast(const CMasternodeBroadcast& mnb)
 {
-    mapSeenBroadcasts.try_emplace(mnb.GetHash(), SeenBroadcast{GetTime(), mnb});
+    mapSeenBroadcasts.try_emplace(mnb.GetHash(), SeenBroadcast{GetTime(), mnb, GetTime()});
 }
 
 void CMasternodeMan::RememberPing(const CMasternodePing& mnp)

@@ -219,7 +219,8 @@ private:
         int64_t nTime = 0;
         CMasternodeBroadcast mnb;
         // Not stored.
-        bool fDoubted = false;  // a peer passed on what the entry's key did not sign
+        int64_t nFirstTime = 0;  // when the first copy came
+        bool fDoubted = false;   // a peer passed on what the entry's key did not sign
         SERIALIZATION_OP { READ_WRITE(self.nTime, self.mnb); }
     };
     struct RecoveryRequest {

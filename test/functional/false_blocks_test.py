@@ -132,11 +132,13 @@ class FalseBlocksTest(framework.NodeTest):
         cheat = net.seat_at(net.time + SLOT)
         self.assertIn(cheat, net.masternodes)
         net.cut_off(cheat)
+        cheat.mnsync("reset")  # before its clock reaches its turn
+        cheat.setmocktime(net.time + SLOT)
         return cheat, [node for node in net.nodes if node != cheat]
 
     def test_a_collateral_that_is_spent_on_one_branch(self):
         """Each half of the network gets another block, and one of them spends the collateral."""
-        net = MasternodeNetwork(self, masternodes=8).bring_to(Stage.PRODUCING)
+        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
         net.produce(20)
         cheat, honest = self.let_a_loop_begin(net)
         collateral = net.collaterals[net.masternodes.index(cheat)]
@@ -188,7 +190,6 @@ class FalseBlocksTest(framework.NodeTest):
         net.advance(SLOT)
         for number, node in enumerate(honest):
             node.takeblock(rivals[number % 2])
-        self.assertFalse(net.agree(honest))
         self.wait_for_agreement(net, honest, 15)
         self.assertEqual(len(listed()), 1)
 

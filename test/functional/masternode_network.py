@@ -364,7 +364,7 @@ class MasternodeNetwork:
         return collateral
 
     def _synchronise(self):
-        # Blocks mined at a standing clock run ahead of it, and a broadcast must follow its block.
+        # Blocks mined at a standing clock run ahead of it.
         self.set_time(max(self.time, self.tip()["time"]))
         waiting = [node for node in self.nodes if node not in self.running()]
         for node in waiting:
