@@ -5,7 +5,6 @@
 #include "connections/connman.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
-#include "consensus/checkpoints.h"
 #include "keys/address.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
@@ -20,6 +19,7 @@
 #include "util/strencodings.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
+#include "validation/reach.h"
 #include "wallet/masternode.h"
 #include "wallet/walletmain.h"
 

@@ -7,7 +7,6 @@
 #include "chain/chain.h"
 #include "connections/role.h"
 #include "consensus/chainparams.h"
-#include "consensus/checkpoints.h"
 #include "consensus/subsidy.h"
 #include "masternode/governancehooks.h"
 #include "masternode/local.h"
@@ -18,6 +17,7 @@
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/disk/blockfiles.h"
+#include "validation/reach.h"
 
 #include <algorithm>
 #include <climits>

@@ -1,7 +1,6 @@
 #include "masternode/entry.h"
 
 #include "consensus/chainparams.h"
-#include "consensus/checkpoints.h"
 #include "consensus/validation_state.h"
 #include "crypto/hash.h"
 #include "listfixture.h"
@@ -11,6 +10,7 @@
 #include "util/strencodings.h"
 #include "validation/activate.h"
 #include "validation/globals.h"
+#include "validation/reach.h"
 
 namespace
 {
