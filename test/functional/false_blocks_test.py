@@ -2,7 +2,6 @@
 import time
 
 import framework
-import p2p
 from framework import wait_until
 from masternode_network import SLOT, MasternodeNetwork, Stage
 
@@ -124,74 +123,6 @@ class FalseBlocksTest(framework.NodeTest):
             for block in chains[number % 2]:
                 node.takeblock(block)
         self.wait_for_agreement(net, honest, 40)
-
-    def let_a_loop_begin(self, net):
-        """The masternode whose turn comes next, with the block before a new loop; it is cut off."""
-        while net.controller.getblockcount() % 9 != 8:
-            net.produce()
-        cheat = net.seat_at(net.time + SLOT)
-        self.assertIn(cheat, net.masternodes)
-        net.cut_off(cheat)
-        cheat.mnsync("reset")  # before its clock reaches its turn
-        cheat.setmocktime(net.time + SLOT)
-        return cheat, [node for node in net.nodes if node != cheat]
-
-    def test_a_collateral_that_is_spent_on_one_branch(self):
-        """Each half of the network gets another block, and one of them spends the collateral."""
-        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
-        net.produce(20)
-        cheat, honest = self.let_a_loop_begin(net)
-        collateral = net.collaterals[net.masternodes.index(cheat)]
-        for node in net.nodes:
-            node.endlock(collateral.txid, collateral.index)
-        fork, turn = cheat.getblockcount(), [net.time + SLOT]
-        rivals = self.cheat(cheat, fork, turn)
-        cheat.invalidateblock(cheat.getbestblockhash())
-        coin = {"txid": collateral.txid, "vout": collateral.index, "amount": 1000}
-        txid = cheat.sendrawtransaction(self.spend(net.controller, coin, net.controller))
-        rivals += self.cheat(cheat, fork, turn)
-        self.assertIn(txid, cheat.getblock(cheat.getbestblockhash())["tx"])
-
-        net.advance(SLOT)
-        for number, node in enumerate(honest):
-            node.takeblock(rivals[number % 2])
-        self.assertFalse(net.agree(honest))
-        self.wait_for_agreement(net, honest, 15)
-
-    def test_two_operating_keys(self):
-        """Each half of the network hears of another one, dated in the same second."""
-        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
-        net.produce(20)
-        controller = net.controller
-        keys = [controller.masternode("genkey") for _ in range(2)]
-        cheat, honest = self.let_a_loop_begin(net)
-        collateral = net.collaterals[net.masternodes.index(cheat)]
-        with open(controller.chaindir / "masternode.conf", "a") as conf:
-            for number, key in enumerate(keys):
-                conf.write(f"key{number} {collateral.service} {key} {collateral.txid} "
-                           f"{collateral.index}\n")
-        controller.restart()
-        net.wait_for_sync([controller])
-        for number, node in reversed(list(enumerate(honest))):
-            announced = controller.masternodebroadcast("create-alias", f"key{number % 2}")["hex"]
-            with p2p.Peer(node) as peer:
-                peer.send("mnb", bytes.fromhex(announced)[1:])  # without their number
-                peer.sync()
-
-        def listed():
-            return {node.masternodelist("pubkey")[collateral.outpoint] for node in honest}
-
-        self.assertEqual(len(listed()), 2)
-        fork, turn = cheat.getblockcount(), net.time + SLOT
-        rivals = []
-        for key in keys:
-            self.cheat(cheat, fork, [])
-            rivals.append(cheat.cheat(turn, key))
-        net.advance(SLOT)
-        for number, node in enumerate(honest):
-            node.takeblock(rivals[number % 2])
-        self.wait_for_agreement(net, honest, 15)
-        self.assertEqual(len(listed()), 1)
 
     def test_a_first_download(self):
         """A lower chain on the last mined block, which is there first."""

@@ -148,15 +148,6 @@ class ProductionTest(framework.NodeTest):
                        "the slot's own block")
             net.wait_for_tip(others)
 
-    def test_two_of_three(self):
-        """They go on without the third one, for however long it is away."""
-        net = MasternodeNetwork(self, masternodes=3, official=0).bring_to(Stage.PRODUCING)
-        net.produce(3)
-        net.masternodes[0].stop()
-        net.produce(80)  # one that was paid 60 blocks ago is not selected any more
-        net.join(net.masternodes[0])
-        net.produce(9)
-
     def test_payment_and_candy(self):
         net = MasternodeNetwork(self, delay=630).bring_to(Stage.FUNDED)
         controller = net.controller

@@ -10,6 +10,7 @@
 #include "qt/window/titlebar.h"
 #include "qt/window/windowedges.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QScreen>
