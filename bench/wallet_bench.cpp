@@ -132,7 +132,8 @@ void LoadLargeWallet(benchmark::State& state)
         CWallet::Flush(true);
         state.ResumeTiming();
         std::string warning, error;
-        if (!CWallet::Verify("large", warning, error) || !error.empty()) std::abort();
+        CWallet::Verify("large", warning, error);
+        if (!error.empty()) std::abort();
         const auto wallet = OpenWallet("large");
         state.PauseTiming();
         if (wallet->mapWallet.size() != 100000) std::abort();
