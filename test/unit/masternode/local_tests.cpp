@@ -3,6 +3,7 @@
 #include "connections/local.h"
 #include "connections/role.h"
 #include "net/netbase.h"
+#include "net/timedata.h"
 #include "node/maintenance.h"
 #include "util/time.h"
 #include "validation/payeehooks.h"
@@ -19,7 +20,14 @@ constexpr const char* STARTED = "Masternode successfully started";
 class LocalMasternodeTest : public VotersTest
 {
 protected:
-    LocalMasternodeTest() { fListen = true; }
+    LocalMasternodeTest()
+    {
+        fListen = true;
+        // Each test has a clock of its own, so what others read before must not count.
+        for (const char c : std::string_view("123456789")) {
+            NoteClockOffset(LookupNumeric((std::string("9.9.9.") + c).c_str()), 0);
+        }
+    }
     ~LocalMasternodeTest() override
     {
         fListen = listenedBefore;
