@@ -91,7 +91,7 @@ std::unique_ptr<CNewBlockTemplate> Miner::Assemble()
 
 bool Miner::Search(CBlock& block) const
 {
-    const int64_t start = GetTime();
+    const int64_t start = GetSteadyTime();
     // The target follows the time where the difficulty may fall to the least.
     while (!ScanNonces(block, arith_uint256().SetCompact(block.nBits))) {
         boost::this_thread::interruption_point();
@@ -108,7 +108,7 @@ bool Miner::IsOutOfDate(const CBlock& block, int64_t start) const
 {
     return block.nNonce >= LAST_NONCES ||
            (params.MiningNeedsPeers() && connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) ||
-           (GetTime() - start > POOL_REFRESH_SECONDS &&
+           (GetSteadyTime() - start > POOL_REFRESH_SECONDS &&
             mempool.GetTransactionsUpdated() != poolUpdates);
 }
 

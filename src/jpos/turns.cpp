@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstdlib>
 #include <utility>
 
 JposTurns jposTurns;
@@ -75,8 +74,8 @@ bool JposTurns::IsInGracePeriod()
 {
     const int64_t grace = g_nAllowMasterNodeSyncErrorTime;
     if (grace == 0) return false;
-    if (firstSelectionTime == 0) firstSelectionTime = GetTime();
-    return GetTime() - firstSelectionTime <= grace;
+    if (firstSelectionTime == 0) firstSelectionTime = GetSteadyTime();
+    return GetSteadyTime() - firstSelectionTime <= grace;
 }
 
 // A list may be empty for a while after the synchronisation, if it came from a peer on another
@@ -90,8 +89,8 @@ bool JposTurns::HasMasternodeData()
 // that was worked out from an earlier one may last.
 void JposTurns::FollowList()
 {
-    const int64_t now = GetTime();
-    if (std::abs(now - listTime) < LIST_SECONDS) return;
+    const int64_t now = GetSteadyTime();
+    if (now - listTime < LIST_SECONDS) return;
     const int64_t changes = mnodeman.CountChanges();
     if (std::exchange(listChanges, changes) == changes) return;
     listTime = now;

@@ -34,24 +34,15 @@ bool FailToCreate(std::string& strErrorRet, std::string error)
     return false;
 }
 
-int GetRequiredConfirmations(int nCollateralHeight)
-{
-    return ConvertMasternodeConfirmationsByHeight(nCollateralHeight, Params().GetConsensus());
-}
-
-// The block that gave a collateral its last required confirmation, or null. Under cs_main.
-const CBlockIndex* GetConfirmationBlock(int nCollateralHeight)
-{
-    return chainActive[nCollateralHeight + GetRequiredConfirmations(nCollateralHeight) - 1];
-}
-
 // The confirmations that a collateral of the wallet is still to reach; 0 when it has them.
 int GetUnreachedConfirmations(const COutPoint& outpoint)
 {
     LOCK(cs_main);
     int nHeight = GetUTXOHeight(outpoint);
     if (nHeight < 0) nHeight = chainActive.Height() + 1;  // still in the pool
-    return GetConfirmationBlock(nHeight) ? 0 : GetRequiredConfirmations(nHeight);
+    return CMasternode::GetConfirmationBlock(nHeight)
+               ? 0
+               : CMasternode::GetRequiredConfirmations(nHeight);
 }
 
 const char* DescribeUnusable(CMasternode::CollateralStatus status)

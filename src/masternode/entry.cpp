@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "connections/local.h"
+#include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
@@ -136,6 +137,17 @@ CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outp
     return COLLATERAL_OK;
 }
 
+int CMasternode::GetRequiredConfirmations(int nCollateralHeight)
+{
+    return ConvertMasternodeConfirmationsByHeight(nCollateralHeight, Params().GetConsensus());
+}
+
+const CBlockIndex* CMasternode::GetConfirmationBlock(int nCollateralHeight)
+{
+    LOCK(cs_main);
+    return chainActive[nCollateralHeight + GetRequiredConfirmations(nCollateralHeight) - 1];
+}
+
 bool CMasternode::IsInputAssociatedWithPubkey(int nUnspentAt) const
 {
     LOCK(cs_main);
@@ -149,12 +161,14 @@ void CMasternode::Check(bool fForce)
 {
     LOCK(cs_main);
     if (ShutdownRequested()) return;
-    if (!fForce && SecondsBetween(nLastCheckTime, GetTime()) < MN_CHECK_SECONDS) return;
+    // A check that lies ahead was made while the clock was fast.
+    const int64_t nSinceLast = SecondsBetween(nLastCheckTime, GetTime());
+    if (!fForce && nSinceLast >= 0 && nSinceLast < MN_CHECK_SECONDS) return;
     nLastCheckTime = GetTime();
     LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state\n",
                      vin.prevout.ToStringShort(), GetStateString());
 
-    if (!fTestEntry && CheckCollateral(vin.prevout) != COLLATERAL_OK) {
+    if (!fTestEntry && !FollowCollateral()) {
         if (IsOutpointSpent()) return;
         nState = MASTERNODE_OUTPOINT_SPENT;
         FlagGovernanceItemsAsDirty();
@@ -170,6 +184,20 @@ void CMasternode::Check(bool fForce)
     nState = nNewState;
     LogPrintCategory("masternode", "CMasternode::Check -- Masternode %s is in %s state now\n",
                      vin.prevout.ToStringShort(), GetStateString());
+}
+
+// False when it is not usable. A reorganisation may confirm it in another block, which changes the
+// score, and all nodes must give the same ranks.
+bool CMasternode::FollowCollateral()
+{
+    int nHeight;
+    if (CheckCollateral(vin.prevout, nHeight) != COLLATERAL_OK) return false;
+    const CBlockIndex* confirmation = GetConfirmationBlock(nHeight);
+    if (confirmation && confirmation->GetBlockHash() != collateralConfBlockHash) {
+        collateralConfBlockHash = confirmation->GetBlockHash();
+        mnodeman.ForgetRanks();
+    }
+    return true;
 }
 
 // Starts and ends bans. True while there is one.

@@ -19,6 +19,7 @@
 #include <string>
 #include <vector>
 
+class CBlockIndex;
 class CConnman;
 class CMasternodeBroadcast;
 
@@ -111,6 +112,9 @@ public:
     // counts as unspent.
     static CollateralStatus CheckCollateral(const COutPoint& outpoint, int& nHeight,
                                             int nUnspentAt = INT_MAX);
+    static int GetRequiredConfirmations(int nCollateralHeight);
+    // The block that gave a collateral its last required confirmation, or null.
+    static const CBlockIndex* GetConfirmationBlock(int nCollateralHeight);
     // Whether the collateral output itself pays the collateral key.
     bool IsInputAssociatedWithPubkey(int nUnspentAt) const;
 
@@ -181,6 +185,7 @@ public:
 
 private:
     void FinishReading();
+    bool FollowCollateral();
     bool StaysBanned();
     int JudgeState() const;
     bool HasMissedBlocks() const;

@@ -17,6 +17,8 @@
 #include "util/log.h"
 #include "util/time.h"
 
+#include <algorithm>
+
 namespace
 {
 // How long a peer is not asked, and may not ask, for the same thing again.
@@ -27,6 +29,8 @@ constexpr int ENTRY_UPDATE_SECONDS = 60;
 constexpr uint64_t MAX_ENTRY_REQUESTS = 50000;
 // So long a broadcast stays before another may replace it.
 constexpr int LEAST_STAY_SECONDS = 30;
+// So many entries are told again in one go; the others follow a minute later.
+constexpr size_t MAX_TOLD_ENTRIES = 9;
 // A masternode's address counts as this old in the address manager.
 constexpr int ADDRESS_PENALTY_SECONDS = 2 * 60 * 60;
 
@@ -38,6 +42,14 @@ bool IsPrivateOrLocal(const CNetAddr& addr)
 bool AreListRequestsLimited(const CNode& node)
 {
     return IsMainNetwork() && !IsPrivateOrLocal(node.addr);
+}
+
+// Whether the time is yet to come. One further ahead than the period comes from a clock that was
+// fast.
+bool IsTooSoon(int64_t nAskAgain, int nPeriod)
+{
+    const int64_t nWait = SecondsBetween(GetTime(), nAskAgain);
+    return nWait > 0 && nWait <= nPeriod;
 }
 
 std::string FormatTime(int64_t nTime)
@@ -234,7 +246,7 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternode
         return Acceptance::REFUSED;
     }
     if (MustWait(*pmn, mnb)) return Acceptance::ACCEPTED;
-    seen = {GetTime(), mnb, GetTime()};
+    seen = {GetTime(), mnb, GetSteadyTime()};
     ++nChanges;
     pmn->lastPing = CMasternodePing();
     mnb.fRecoveryReply = true;  // the date is the same
@@ -258,9 +270,8 @@ bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast&
 bool CMasternodeMan::IsFresh(const CMasternode& mn) const
 {
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
-    if (seen == mapSeenBroadcasts.end()) return false;
-    const int64_t nAge = SecondsBetween(seen->second.nFirstTime, GetTime());
-    return nAge >= 0 && nAge < LEAST_STAY_SECONDS;
+    return seen != mapSeenBroadcasts.end() &&
+           GetSteadyTime() - seen->second.nFirstTime < LEAST_STAY_SECONDS;
 }
 
 void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
@@ -285,16 +296,18 @@ void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
 void CMasternodeMan::TellAgain(const COutPoint& outpoint)
 {
     LOCK(cs);
-    entriesToTell.insert(outpoint);
+    if (std::ranges::count(entriesToTell, outpoint) == 0) entriesToTell.push_back(outpoint);
 }
 
 void CMasternodeMan::TellOfEntries(CConnman& connman)
 {
     LOCK(cs);
-    for (const COutPoint& outpoint : std::exchange(entriesToTell, {})) {
-        const CMasternode* pmn = FindEntry(outpoint);
+    const auto end = entriesToTell.begin() + std::min(entriesToTell.size(), MAX_TOLD_ENTRIES);
+    for (auto outpoint = entriesToTell.begin(); outpoint != end; ++outpoint) {
+        const CMasternode* pmn = FindEntry(*outpoint);
         if (pmn) SendToAll(CMasternodeBroadcast(*pmn), connman);
     }
+    entriesToTell.erase(entriesToTell.begin(), end);
 }
 
 CMasternodeMan::Acceptance CMasternodeMan::AcceptUpdate(CMasternode& mn,
@@ -397,7 +410,7 @@ bool CMasternodeMan::MayAskForList(CNode& node)
     LOCK(cs);
     const int64_t nNow = GetTime();
     int64_t& nAskAgain = mPeersAskedUsForList[node.addr];
-    if (fGiven && nAskAgain > nNow) {
+    if (fGiven && IsTooSoon(nAskAgain, UBEG_UPDATE_SECONDS)) {
         LogPrintMessage(
             "JPOS_Warning:UBGE peer already asked me for the list,peer:%s,"
             "currTime:%lld(%s),needAskTime:%lld(%s)\n",
@@ -464,7 +477,7 @@ void CMasternodeMan::UbegUpdate(CNode* pnode, CConnman& connman)
 {
     LOCK(cs);
     int64_t& nAskAgain = mPeersWeAskedForList[pnode->addr];
-    if (AreListRequestsLimited(*pnode) && nAskAgain > GetTime()) {
+    if (AreListRequestsLimited(*pnode) && IsTooSoon(nAskAgain, UBEG_UPDATE_SECONDS)) {
         LogPrintMessage(
             "CMasternodeMan::UbegUpdate -- we already asked %s for the list; skipping...\n",
             pnode->addr.ToString());
@@ -496,7 +509,7 @@ void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman&
             "CMasternodeMan::AskForMN -- Asking peer %s for missing masternode entry for the "
             "first time: %s\n";
     } else if (last != asked.end()) {
-        if (last->second > GetTime()) return;
+        if (IsTooSoon(last->second, ENTRY_UPDATE_SECONDS)) return;
         text =
             "CMasternodeMan::AskForMN -- Asking same peer %s for missing masternode entry "
             "again: %s\n";

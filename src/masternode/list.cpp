@@ -113,6 +113,12 @@ bool CMasternodeMan::IsAddressTaken(const CService& addr, const CPubKey& pubKeyM
     });
 }
 
+void CMasternodeMan::ForgetRanks()
+{
+    LOCK(cs);
+    scoreOrders.clear();
+}
+
 std::map<COutPoint, CMasternode> CMasternodeMan::CopyMasternodeMap() const
 {
     LOCK(cs);
@@ -203,7 +209,7 @@ void CMasternodeMan::UpdateWatchdogVoteTime(const COutPoint& outpoint, uint64_t 
 
 void CMasternodeMan::RememberBroadcast(const CMasternodeBroadcast& mnb)
 {
-    mapSeenBroadcasts.try_emplace(mnb.GetHash(), SeenBroadcast{GetTime(), mnb, GetTime()});
+    mapSeenBroadcasts.try_emplace(mnb.GetHash(), SeenBroadcast{GetTime(), mnb, GetSteadyTime()});
 }
 
 void CMasternodeMan::RememberPing(const CMasternodePing& mnp)

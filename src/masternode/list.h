@@ -147,6 +147,8 @@ public:
     // For the height of the last tip that the list was told of.
     bool GetNextMasternodeInQueueForPayment(bool fFilterSigTime, int& nCountRet,
                                             masternode_info_t& infoRet) const;
+    // For an entry whose score has changed.
+    void ForgetRanks();
     // An enabled one; not valid when there is none.
     masternode_info_t FindRandomNotInVec(const std::vector<COutPoint>& vecToExclude,
                                          int nProtocolVersion = -1) const;
@@ -165,8 +167,8 @@ public:
     bool MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb);
     // Those whose time has come: to be called each second. No lock.
     void AcceptWaitingBroadcasts(CConnman& connman);
-    // Sends an entry's broadcast to all peers within a minute. They may have another one, or none,
-    // if it came to them at an unlucky moment or its owner wants it so.
+    // Sends an entry's broadcast to all peers, as a rule within a minute. They may have another
+    // one, or none, if it came to them at an unlucky moment or its owner wants it so.
     void TellAgain(const COutPoint& outpoint);
     // Asks a peer for its whole list.
     void UbegUpdate(CNode* pnode, CConnman& connman);
@@ -219,7 +221,7 @@ private:
         int64_t nTime = 0;
         CMasternodeBroadcast mnb;
         // Not stored.
-        int64_t nFirstTime = 0;  // when the first copy came
+        int64_t nFirstTime = 0;  // when the first copy came, on the steady clock
         bool fDoubted = false;   // a peer passed on what the entry's key did not sign
         SERIALIZATION_OP { READ_WRITE(self.nTime, self.mnb); }
     };
@@ -325,7 +327,7 @@ private:
     // Only what passed its checks: none of these hashes covers a signature.
     std::map<uint256, SeenBroadcast> mapSeenBroadcasts;
     std::map<COutPoint, CMasternodeBroadcast> waitingBroadcasts;
-    std::set<COutPoint> entriesToTell;
+    std::vector<COutPoint> entriesToTell;  // each once
     std::map<uint256, CMasternodePing> mapSeenPings;
     std::map<uint256, CMasternodeVerification> mapSeenVerifications;
 };

@@ -148,6 +148,18 @@ class ProductionTest(framework.NodeTest):
                        "the slot's own block")
             net.wait_for_tip(others)
 
+    def test_two_of_three_were_away(self):
+        """For so long that nobody but the third one has been paid lately."""
+        net = MasternodeNetwork(self, masternodes=3, official=0).bring_to(Stage.PRODUCING)
+        net.produce(3)
+        away = net.masternodes[1:]
+        for node in away:
+            node.stop()
+        net.produce(100)
+        for node in away:
+            net.join(node)
+        net.produce(9)
+
     def test_payment_and_candy(self):
         net = MasternodeNetwork(self, delay=630).bring_to(Stage.FUNDED)
         controller = net.controller
