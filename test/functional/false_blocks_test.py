@@ -124,6 +124,85 @@ class FalseBlocksTest(framework.NodeTest):
                 node.takeblock(block)
         self.wait_for_agreement(net, honest, 40)
 
+    def separate(self, net, honest):
+        for node in honest[1:]:
+            net.cut_off(node)
+
+    def meet_again(self, net, honest):
+        """As two halves, in each of which all nodes hear each other."""
+        for node in honest[1:]:
+            net.reconnect(node)
+        for node in honest[3::2]:
+            node.addnode(f"127.0.0.1:{honest[1].port}", "onetry")
+
+    def show_each_half_another(self, honest, rivals):
+        """One of two blocks whose time has come. The nodes are separate."""
+        for number, node in enumerate(honest):
+            node.takeblock(rivals[number % 2])
+            self.assertEqual(node.getbestblockhash(), honest[number % 2].getbestblockhash())
+        self.assertNotEqual(honest[0].getbestblockhash(), honest[1].getbestblockhash())
+
+    def test_a_collateral_that_is_spent_on_one_branch(self):
+        """Each half of the network gets another block to end a loop, and one spends the collateral."""
+        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
+        net.produce(10)
+        while net.controller.getblockcount() % 9 != 8:
+            net.produce()
+        cheat = net.seat_at(net.time + SLOT)
+        honest = [node for node in net.nodes if node != cheat]
+        net.cut_off(cheat)
+        collateral = net.collaterals[net.masternodes.index(cheat)]
+        for node in net.nodes:
+            node.endlock(collateral.txid, int(collateral.index))
+        fork, turn = cheat.getblockcount(), [net.time + SLOT]
+        cheat.mnsync("reset")  # before its clock reaches its turn
+        cheat.setmocktime(*turn)
+        rivals = self.cheat(cheat, fork, turn)
+        cheat.invalidateblock(cheat.getbestblockhash())
+        coin = {"txid": collateral.txid, "vout": collateral.index, "amount": 1000}
+        txid = cheat.sendrawtransaction(self.spend(net.controller, coin, net.controller))
+        rivals += self.cheat(cheat, fork, turn)
+        self.assertIn(txid, cheat.getblock(cheat.getbestblockhash())["tx"])
+
+        self.separate(net, honest)
+        net.advance(SLOT)
+        self.show_each_half_another(honest, rivals)
+        self.meet_again(net, honest)
+        self.wait_for_agreement(net, honest, 15)
+        net.produce(12)  # also in the loops that follow
+
+    def test_two_operating_keys(self):
+        """Each half of the network lists another one when a loop begins, and gets a block of it."""
+        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
+        controller, cheat, collateral = net.controller, net.masternodes[0], net.collaterals[0]
+        cheat.stop()
+        honest = net.running()
+        keys = [controller.masternode("genkey") for _ in range(2)]
+        with open(controller.chaindir / "masternode.conf", "a") as conf:
+            for number, key in enumerate(keys):
+                conf.write(f"key{number} {collateral.service} {key} {collateral.txid} "
+                           f"{collateral.index}\n")
+        controller.restart()
+        net.wait_for_sync([controller])
+        self.separate(net, honest)
+        for number, node in enumerate(honest):
+            announced = controller.masternodebroadcast("create-alias", f"key{number % 2}")["hex"]
+            node.masternodebroadcast("relay", announced)
+        self.meet_again(net, honest)
+
+        net.produce(9)  # as long as the present loop lasts
+        while net.seat_at(net.time + SLOT) != cheat:
+            net.produce()
+        self.separate(net, honest)
+        net.advance(SLOT)
+        # Any masternode of a half can make the block.
+        rivals = [node.cheat(net.time, key) for node, key in zip((honest[2], honest[1]), keys)]
+        self.show_each_half_another(honest, rivals)
+        self.meet_again(net, honest)
+        self.wait_for_agreement(net, honest, 15)
+        self.assertEqual(
+            len({node.masternodelist("pubkey")[collateral.outpoint] for node in honest}), 1)
+
     def test_a_first_download(self):
         """A lower chain on the last mined block, which is there first."""
         net = MasternodeNetwork(self).bring_to(Stage.PRODUCING)

@@ -8,12 +8,13 @@
 //   KOVA_TEST_OFFICIAL   the collaterals of the official masternodes: "TXID INDEX TXID INDEX ..."
 //   KOVA_TEST_KILL       a number: the node dies when it is about to write for so many times
 //
-// It has five commands more. "killatwrite N" does the same, counted from then on. "setclock N" sets
+// It has six commands more. "killatwrite N" does the same, counted from then on. "setclock N" sets
 // the node's clock N seconds ahead of the real one, which mock time cannot. "whoseturn TIME"
 // names the masternode that may give the tip a block of that time. "cheat TIME" makes this node's
 // masternode sign a block of that time on the tip, whosever turn it is, and gives the block in
 // hexadecimal; "cheat TIME KEY" signs it with a key that no masternode has. The node follows its
-// own while it is not synchronised. "takeblock HEX" brings one to a node, as a peer would.
+// own while it is not synchronised. "takeblock HEX" brings one to a node, as a peer would. "endlock
+// TXID N" makes this node take the lock of an output as ended.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "jpos/assembler.h"
@@ -24,6 +25,8 @@
 #include "rpc/server.h"
 #include "script/hex_text.h"
 #include "serialize/streams.h"
+#include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/dayclock.h"
 #include "support/heights.h"
 #include "support/killatwrite.h"
@@ -107,6 +110,17 @@ static UniValue takeblock(const UniValue& params, bool fHelp)
            ProcessNewBlock(Params(), block, true, nullptr, nullptr);
 }
 
+static UniValue endlock(const UniValue& params, bool fHelp)
+{
+    if (fHelp || params.size() != 2) throw std::runtime_error("endlock txid n\n");
+    // Longer than any lock may be, which therefore locks nothing.
+    constexpr int64_t TOO_LONG = 20'000'000;
+    LOCK(cs_main);
+    auto coins = pcoinsTip->ModifyCoins(uint256S(params[0].get_str()));
+    coins->vout.at(params[1].get_int()).nUnlockedHeight = TOO_LONG;
+    return UniValue();
+}
+
 static UniValue killatwrite(const UniValue& params, bool fHelp)
 {
     if (fHelp || params.size() != 1) throw std::runtime_error("killatwrite n\n");
@@ -125,6 +139,7 @@ static const CRPCCommand commands[] = {
     {"hidden", "whoseturn", whoseturn, true, {.json = At(0)}},
     {"hidden", "cheat", cheat, true, {.json = At(0)}},
     {"hidden", "takeblock", takeblock, true},
+    {"hidden", "endlock", endlock, true, {.json = At(1)}},
     {"hidden", "killatwrite", killatwrite, true, {.json = At(0)}},
     {"hidden", "setclock", setclock, true, {.json = At(0)}},
 };
