@@ -73,6 +73,20 @@ void FindPayments(const CBlockIndex* index, int nDepth, PaymentSearches& searche
         }
     }
 }
+
+// Whether a branch can still win on which the missing collateral of an entry is unspent.
+bool MayReturn(const CMasternode& mn)
+{
+    const int nFinal = chainActive.Height() - MAX_BRANCH_DEPTH;
+    int nHeight;
+    if (CMasternode::CheckCollateral(mn.vin.prevout, nHeight, nFinal) ==
+        CMasternode::COLLATERAL_OK) {
+        return true;
+    }
+    // After a reorganisation its transaction may wait for a block of the new branch.
+    const CBlockIndex* confirmation = LookupBlockIndex(mn.collateralConfBlockHash);
+    return confirmation && confirmation->nHeight > nFinal && !chainActive.Contains(confirmation);
+}
 }  // namespace
 
 void CMasternodeMan::Check()
@@ -161,11 +175,7 @@ void CMasternodeMan::RemoveSpentEntries()
 {
     for (auto entry = mapMasternodeEntries.begin(); entry != mapMasternodeEntries.end();) {
         const CMasternode& mn = entry->second;
-        // Until no other branch can win on which it is unspent.
-        const int nFinal = chainActive.Height() - MAX_BRANCH_DEPTH;
-        int nHeight;
-        if (!mn.IsOutpointSpent() || CMasternode::CheckCollateral(entry->first, nHeight, nFinal) ==
-                                         CMasternode::COLLATERAL_OK) {
+        if (!mn.IsOutpointSpent() || MayReturn(mn)) {
             ++entry;
             continue;
         }

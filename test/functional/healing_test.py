@@ -76,7 +76,8 @@ class HealingTest(framework.NodeTest):
         index = next(out["n"] for out in controller.getrawtransaction(txid, 1)["vout"]
                      if out["value"] == 1000)
         outpoint = f"{txid}-{index}"
-        net.let_slots_pass([near, far], 450)
+        while controller.gettransaction(txid)["confirmations"] < 5:
+            net.let_slots_pass([near, far], SLOT)
         with open(controller.chaindir / "masternode.conf", "a") as conf:
             conf.write(f"late {old.service} {old.key} {txid} {index}\n")
         controller.restart()

@@ -82,6 +82,22 @@ TEST_F(ListTest, SpentEntryLeavesWithItsBroadcastAndItsRank)
     EXPECT_EQ(ranks.size(), 1u);
 }
 
+// Its transaction is in no block for a moment, and then in another one than before.
+TEST_F(ListTest, AnEntryOutlivesAReorganisationBelowItsCollateral)
+{
+    const TestMasternode& mn = masternodes.Add();
+    const uint256 confirmation = mn.Entry().collateralConfBlockHash;
+    const CBlockIndex* left = chain.MineOn(chainActive[11], 1);
+    masternodes.Spend(mn);
+    mn.Edit([&](auto& entry) { entry.collateralConfBlockHash = left->GetBlockHash(); });
+    mnodeman.CheckAndRemove(masternodes.connman);
+    EXPECT_EQ(mn.Entry().GetStatus(), "OUTPOINT_SPENT");
+
+    masternodes.SetCollateral(mn, masternodes.Collateral(mn));
+    EXPECT_EQ(Checked(mn), "ENABLED");
+    EXPECT_EQ(mn.Entry().collateralConfBlockHash, confirmation);
+}
+
 TEST_F(ListTest, CacheBodyBringsEverythingBack)
 {
     EXPECT_EQ(Stored(),
