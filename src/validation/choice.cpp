@@ -213,9 +213,9 @@ bool IsBeingFetched(const CBlockIndex& target)
     const CBlockIndex& first = *target.GetAncestor(chainActive.FindFork(&target)->nHeight + 1);
     if (awaited != first.GetBlockHash()) {
         awaited = first.GetBlockHash();
-        since = GetTime();
+        since = GetSteadyTime();
     }
-    return GetTime() - since < FETCH_SECONDS &&
+    return GetSteadyTime() - since < FETCH_SECONDS &&
            std::ranges::any_of(GetBranchEnds(), [&](const CBlockIndex* end) {
                return end->nChainTx == 0 && end->IsValid(BLOCK_VALID_TREE) &&
                       end->GetAncestor(target.nHeight) == &target;

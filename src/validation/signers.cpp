@@ -162,6 +162,18 @@ int Electorate::CountVotes(int weight) const
     return (2 * weight + GetUnit()) / (2 * GetUnit());
 }
 
+int Electorate::WeighBuilders(const CBlockIndex& end) const
+{
+    const int lowest = std::max(last->nHeight, end.nHeight - g_nKnownSignerBlocks);
+    std::set<CKeyID> builders;
+    int weight = 0;
+    for (const CBlockIndex* index = &end; index->nHeight > lowest; index = index->pprev) {
+        const CKeyID signer = GetSigner(*index);
+        if (builders.insert(signer).second) weight += GetWeight(signer);
+    }
+    return weight;
+}
+
 int CountBlocksToWin(const CBlockIndex& fork)
 {
     const CBlockIndex* tip = chainActive.Tip();
@@ -169,15 +181,8 @@ int CountBlocksToWin(const CBlockIndex& fork)
     const auto [entry, isNew] = counts.try_emplace(&fork, 0);
     if (isNew) {
         const Electorate voters(fork);
-        std::set<CKeyID> ours;
-        const int lowest = std::max(fork.nHeight, tip->nHeight - g_nKnownSignerBlocks);
-        for (const CBlockIndex* index = tip; index->nHeight > lowest; index = index->pprev) {
-            ours.insert(GetSigner(*index));
-        }
-        int weight = 0;
-        for (const CKeyID& key : ours) weight += voters.GetWeight(key);
         // Those who signed our blocks may have gone over.
-        entry->second = (voters.CountVotes(weight) + 1) / 2;
+        entry->second = (voters.CountVotes(voters.WeighBuilders(*tip)) + 1) / 2;
     }
     return entry->second;
 }

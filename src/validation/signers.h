@@ -36,6 +36,8 @@ public:
     int GetWeight(const CKeyID& key) const;
     // For how many masternodes so much weight stands.
     int CountVotes(int weight) const;
+    // What those weigh together who signed the blocks above the fork, at most the last 1,000.
+    int WeighBuilders(const CBlockIndex& end) const;
 
 private:
     void Count(const CBlockIndex& index, int change);
