@@ -125,29 +125,18 @@ void Electorate::Count(const CBlockIndex& index, int change)
 {
     const CKeyID signer = GetSigner(index);
     if (signer.IsNull()) return;
-    const auto entry = blocks.try_emplace(signer, 0).first;
-    entry->second += change;
-    if (entry->second == 0) blocks.erase(entry);
-    unit = 0;
+    int& number = blocks[signer];
+    --keysWith[number];
+    number += change;
+    sum += change;
+    if (number == std::ssize(keysWith)) keysWith.push_back(0);
+    ++keysWith[number];
 }
 
 int Electorate::GetUnit() const
 {
-    if (unit != 0) return unit;
-    std::vector<int> numbers;
-    int sum = 0;
-    for (const auto& [key, number] : blocks) {
-        numbers.push_back(number);
-        sum += number;
-    }
-    std::ranges::sort(numbers);
-    unit = 1;
-    for (int passed = 0; const int number : numbers) {
-        passed += number;
-        if (2 * passed <= sum) continue;
-        unit = number;
-        break;
-    }
+    int unit = 1;
+    for (int passed = keysWith[1]; 2 * passed < sum; passed += unit * keysWith[unit]) ++unit;
     return unit;
 }
 

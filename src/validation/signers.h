@@ -6,6 +6,7 @@
 #include "keys/destination.h"
 
 #include <map>
+#include <vector>
 
 class CBlock;
 class CBlockIndex;
@@ -45,7 +46,8 @@ private:
 
     const CBlockIndex* last = nullptr;
     std::map<CKeyID, int> blocks;
-    mutable int unit = 0;  // 0 until it is asked for
+    int sum = 0;
+    std::vector<int> keysWith = {0, 0};  // how many keys have signed so many blocks
 };
 
 // The least number of blocks by which a branch could outvote the active chain above a fork.
