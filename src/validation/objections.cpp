@@ -129,9 +129,9 @@ const char* CutBack(CBlockIndex*& end)
             continue;
         }
         const char* reason = finding.ask();
-        // Masternodes that signed most of the last blocks have built on it. Waiting longer only
-        // lets its producer do the same in his next turn, and keep this node apart.
-        finding.isOverruled = 2 * finding.voters.WeighBuilders(top) > g_nKnownSignerBlocks;
+        // The network has decided. Waiting longer only lets the producer do the same in his next
+        // turn, and keep this node apart.
+        finding.isOverruled = finding.voters.HasMajority(top);
         if (!reason || finding.isOverruled) continue;
         objection = reason;
         end = block->pprev;

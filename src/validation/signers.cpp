@@ -78,6 +78,11 @@ void NoteSigner(const CBlock& block, const CBlockIndex& index)
     if (index.nHeight >= g_nStartJPOSHeight) Remember(index, GetSigner(block));
 }
 
+bool IsYoung(const CBlockIndex& last)
+{
+    return last.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
+}
+
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 {
     if (key.IsNull()) return false;
@@ -161,6 +166,14 @@ int Electorate::WeighBuilders(const CBlockIndex& end) const
         if (builders.insert(signer).second) weight += GetWeight(signer);
     }
     return weight;
+}
+
+bool Electorate::HasMajority(const CBlockIndex& end) const
+{
+    const int most = GetUnit();
+    int all = 0;
+    for (const auto& [key, number] : blocks) all += std::min(number, most);
+    return !IsYoung(*last) && 2 * WeighBuilders(end) > all;
 }
 
 int CountBlocksToWin(const CBlockIndex& fork)

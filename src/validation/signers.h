@@ -18,6 +18,8 @@ CKeyID GetSigner(const CBlockIndex& index);
 // Spares the disk for a block that is stored now.
 void NoteSigner(const CBlock& block, const CBlockIndex& index);
 
+// Whether fewer than 1,000 blocks were produced up to this one.
+bool IsYoung(const CBlockIndex& last);
 // Whether the key signed one of the last 1,000 produced blocks up to this one.
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last);
 
@@ -39,6 +41,9 @@ public:
     int CountVotes(int weight) const;
     // What those weigh together who signed the blocks above the fork, at most the last 1,000.
     int WeighBuilders(const CBlockIndex& end) const;
+    // Whether those who signed them have most of the weight. Not said of a young chain, where a
+    // single masternode may have it.
+    bool HasMajority(const CBlockIndex& end) const;
 
 private:
     void Count(const CBlockIndex& index, int change);
