@@ -3,8 +3,10 @@
 #include "consensus/heights.h"
 #include "jpos/loop.h"
 #include "jpos/signature.h"
+#include "masternode/sync.h"
 #include "primitives/block.h"
 #include "support/heights.h"
+#include "support/masternodes.h"
 #include "support/testchain.h"
 #include "util/time.h"
 #include "validation/activate.h"
@@ -42,9 +44,9 @@ CBlockIndex* Grow(CBlockIndex* tip, int count, int status, const std::vector<CBl
     return tip;
 }
 
-// By how many of the last thousand blocks have a rival: a stale block of a masternode, or one that
-// a stranger made.
-void ChooseAmongRivals(benchmark::State& state, bool strangers)
+// A new block comes to a chain where so many of the last thousand have a rival. The rivals are
+// stale blocks of all masternodes, or a flood that one of them or a stranger has made.
+void ChooseAmongRivals(benchmark::State& state, int signers)
 {
     UseKeys();
     SwitchHeights low = LowHeights();
@@ -66,24 +68,32 @@ void ChooseAmongRivals(benchmark::State& state, bool strangers)
         block.vtx[0] = coinbase;
         if (!CoinBaseAddJPosExtraData(block, *fork, producer, key)) state.SkipWithError("unsigned");
     }
-    const std::vector<CBlock> stranger{signedBlocks.back()};
+    std::vector<CBlock> signedRivals{signedBlocks.back()};
     signedBlocks.pop_back();
+    if (signers > 0) signedRivals.assign(signedBlocks.begin(), signedBlocks.begin() + signers);
 
     LOCK(cs_main);
     chainActive.SetTip(Grow(fork, 2000, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedBlocks));
-    SetMockTime(chainActive.Tip()->GetBlockTime());
-    std::vector<CBlockIndex*> ends;
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    CBlockIndex* const next =
+        Grow(chainActive.Tip(), 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA, signedBlocks);
+    SetMockTime(next->GetBlockTime());
+    std::vector<CBlockIndex*> ends{next};
     for (int i = 0; i < state.range(0); ++i) {
         CBlockIndex* from = chainActive[chainActive.Height() - 1 - i * 1000 / int(state.range(0))];
-        ends.push_back(Grow(from, 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA,
-                            strangers ? stranger : signedBlocks));
+        ends.push_back(Grow(from, 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA, signedRivals));
     }
     for (auto _ : state) {
-        if (ChooseTip(ends) != chainActive.Tip()) state.SkipWithError("it left its chain");
+        if (ChooseTip(ends) != next) state.SkipWithError("it left its chain");
     }
     CompareWithVerification(state);
     chainActive.SetTip(fork);
 }
-BENCHMARK_CAPTURE(ChooseAmongRivals, Stale, false)->Arg(1)->Arg(20)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, true)->Arg(1000)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, Stale, MASTERNODES)
+    ->Arg(0)
+    ->Arg(1)
+    ->Arg(20)
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, OneMasternode, 1)->Arg(1000)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, 0)->Arg(1000)->Unit(benchmark::kMicrosecond);
 }  // namespace

@@ -99,9 +99,8 @@ bool IsBeyondReach(const CBlockIndex& branch, const CBlockIndex& fork, Ends besi
 // all changed their keys.
 int FindWitness(const CBlockIndex& from, const CBlockIndex& end, Electorate& voters)
 {
-    const bool isYoung = from.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
     const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
-    if (isLong || (isYoung && !IsFullySynced())) return end.nHeight;
+    if (isLong || (IsYoung(from) && !IsFullySynced())) return end.nHeight;
     voters.MoveTo(from);
     const bool isNear = IsFullySynced() && from.nHeight > chainActive.Height() - LONE_BLOCKS;
     const int needed = isNear ? voters.GetUnit() : 0;
@@ -213,9 +212,9 @@ bool IsBeingFetched(const CBlockIndex& target)
     const CBlockIndex& first = *target.GetAncestor(chainActive.FindFork(&target)->nHeight + 1);
     if (awaited != first.GetBlockHash()) {
         awaited = first.GetBlockHash();
-        since = GetTime();
+        since = GetSteadyTime();
     }
-    return GetTime() - since < FETCH_SECONDS &&
+    return GetSteadyTime() - since < FETCH_SECONDS &&
            std::ranges::any_of(GetBranchEnds(), [&](const CBlockIndex* end) {
                return end->nChainTx == 0 && end->IsValid(BLOCK_VALID_TREE) &&
                       end->GetAncestor(target.nHeight) == &target;

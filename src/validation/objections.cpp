@@ -42,7 +42,9 @@ std::set<const CBlockIndex*> inTurn;
 // its scripts.
 struct Finding {
     int64_t since;
+    Electorate voters;                 // on the block
     std::function<const char*()> ask;  // the reason, or null when the ground is gone
+    bool isOverruled = false;
 };
 std::map<const CBlockIndex*, Finding> findings;
 
@@ -59,17 +61,18 @@ bool IsProduced(const CBlockIndex& index)
 
 bool MayObject(const CBlockIndex& index)
 {
-    return IsFullySynced() && !WasConnected(index);
+    const auto finding = findings.find(&index);
+    const bool isOverruled = finding != findings.end() && finding->second.isOverruled;
+    return IsFullySynced() && !WasConnected(index) && !isOverruled;
 }
 
 // A miner may date his block back, so its age counts from when it was first objected to.
 int64_t GetAge(const CBlockIndex& index)
 {
     if ((index.nStatus & BLOCK_HAVE_DATA) && index.nSequenceId < firstJudgedBlock) return INT64_MAX;
-    const int64_t now = GetTime();
-    if (IsProduced(index)) return now - index.GetBlockTime();
+    if (IsProduced(index)) return GetTime() - index.GetBlockTime();
     const auto finding = findings.find(&index);
-    return finding == findings.end() ? 0 : now - finding->second.since;
+    return finding == findings.end() ? 0 : GetSteadyTime() - finding->second.since;
 }
 
 // Asks about the money of a block that is being connected, and remembers what speaks against it.
@@ -79,7 +82,8 @@ bool AskMoney(CValidationState& state, const CBlockIndex& index, std::function<c
     if (!reason) return true;
     const bool tested = index.nStatus == 0;
     if (!tested) {
-        findings.try_emplace(&index, Finding{GetTime(), nullptr}).first->second.ask =
+        const Electorate voters(*index.pprev);
+        findings.try_emplace(&index, Finding{GetSteadyTime(), voters, nullptr}).first->second.ask =
             std::move(ask);
     }
     return state.Object(reason);
@@ -118,13 +122,17 @@ const char* CutBack(CBlockIndex*& end)
 {
     const char* objection = nullptr;
     for (; IsProduced(*end) && GetAge(*end) < -EARLY_SECONDS; end = end->pprev) objection = "early";
-    for (const auto& [block, finding] : findings) {
+    const CBlockIndex& top = *end;
+    for (auto& [block, finding] : findings) {
         if (end->GetAncestor(block->nHeight) != block || !MayObject(*block) ||
             GetAge(*block) >= MONEY_SECONDS) {
             continue;
         }
         const char* reason = finding.ask();
-        if (!reason) continue;
+        // The network has decided. Waiting longer only lets the producer do the same in his next
+        // turn, and keep this node apart.
+        finding.isOverruled = finding.voters.HasMajority(top);
+        if (!reason || finding.isOverruled) continue;
         objection = reason;
         end = block->pprev;
     }

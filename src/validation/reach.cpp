@@ -15,14 +15,19 @@
 namespace
 {
 int settledHeight = 0;
+Electorate voters;  // at that height
 
-// A new block came in its producer's turn, or it would not have been connected. Only the list tells
-// whether there were turns at all.
-bool KeepsPace(const CBlockIndex& tip)
+bool IsSettled(const CBlockIndex& tip)
 {
+    const CBlockIndex& settled = *chainActive[std::min(settledHeight, tip.nHeight - 1)];
+    if (!IsYoung(settled)) {
+        voters.MoveTo(settled);
+        return voters.HasMajority(tip);
+    }
+    // A new block came in its producer's turn, or it would not have been connected. Only the list
+    // tells whether there were turns at all.
     if (!GetBoolOption("-litemode")) return !IsDecided(tip) && IsListed(GetSigner(tip));
     // Without a list only those count who signed before.
-    const CBlockIndex& settled = *chainActive[std::min(settledHeight, tip.nHeight - 1)];
     return settled.nHeight < g_nStartJPOSHeight || IsKnownSigner(GetSigner(tip), settled);
 }
 }  // namespace
@@ -35,7 +40,7 @@ int GetFinalHeight()
 
 void NoteConnected(const CBlockIndex& tip)
 {
-    if (tip.nHeight < g_nStartJPOSHeight || !KeepsPace(tip)) return;
+    if (tip.nHeight < g_nStartJPOSHeight || !IsSettled(tip)) return;
     settledHeight = tip.nHeight;
     pblocktree->WriteSettledHeight(settledHeight);
 }
@@ -48,4 +53,5 @@ void LoadSettledHeight()
 void ForgetSettledHeight()
 {
     settledHeight = 0;
+    voters = {};
 }

@@ -1,9 +1,11 @@
 // How far back this node goes to follow another branch.
 //
 // Once the chain is produced, what lies deep enough below its tip is final. That is measured from
-// the settled height: that of the last tip with which this node kept pace with the masternodes.
-// While it catches up a stranger can give it any tip, so what comes then settles nothing, also
-// after a restart.
+// the settled height. It moves up to a new tip once masternodes with most of the votes have signed
+// above it. So nobody settles a false chain for a node that meets him first after some hours, and
+// the lesser part of a network can always come back.
+//
+// On a young chain, and for a new node, one masternode's block is enough that came in turn.
 //
 // Everything needs cs_main.
 #pragma once

@@ -143,7 +143,7 @@ bool BlockRoom::IsWorthFetching(const CBlockIndex& index) const
 {
     if (placeless.contains(&index) && !LeadsToBetterChain(index)) return false;
     const auto given = givenUp.find(&index);
-    return given == givenUp.end() || GetTime() - given->second >= SECONDS_WITHOUT;
+    return given == givenUp.end() || GetSteadyTime() - given->second >= SECONDS_WITHOUT;
 }
 
 void BlockRoom::Update()
@@ -222,5 +222,5 @@ void BlockRoom::GiveUp(CBlockIndex& index)
     index.nBlockFilePos = 0;
     index.nTx = 0;
     setChangedBlockIndex.insert(&index);
-    givenUp[&index] = GetTime();
+    givenUp[&index] = GetSteadyTime();
 }

@@ -78,6 +78,11 @@ void NoteSigner(const CBlock& block, const CBlockIndex& index)
     if (index.nHeight >= g_nStartJPOSHeight) Remember(index, GetSigner(block));
 }
 
+bool IsYoung(const CBlockIndex& last)
+{
+    return last.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
+}
+
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last)
 {
     if (key.IsNull()) return false;
@@ -125,29 +130,18 @@ void Electorate::Count(const CBlockIndex& index, int change)
 {
     const CKeyID signer = GetSigner(index);
     if (signer.IsNull()) return;
-    const auto entry = blocks.try_emplace(signer, 0).first;
-    entry->second += change;
-    if (entry->second == 0) blocks.erase(entry);
-    unit = 0;
+    int& number = blocks[signer];
+    --keysWith[number];
+    number += change;
+    sum += change;
+    if (number == std::ssize(keysWith)) keysWith.push_back(0);
+    ++keysWith[number];
 }
 
 int Electorate::GetUnit() const
 {
-    if (unit != 0) return unit;
-    std::vector<int> numbers;
-    int sum = 0;
-    for (const auto& [key, number] : blocks) {
-        numbers.push_back(number);
-        sum += number;
-    }
-    std::ranges::sort(numbers);
-    unit = 1;
-    for (int passed = 0; const int number : numbers) {
-        passed += number;
-        if (2 * passed <= sum) continue;
-        unit = number;
-        break;
-    }
+    int unit = 1;
+    for (int passed = keysWith[1]; 2 * passed < sum; passed += unit * keysWith[unit]) ++unit;
     return unit;
 }
 
@@ -162,6 +156,26 @@ int Electorate::CountVotes(int weight) const
     return (2 * weight + GetUnit()) / (2 * GetUnit());
 }
 
+int Electorate::WeighBuilders(const CBlockIndex& end) const
+{
+    const int lowest = std::max(last->nHeight, end.nHeight - g_nKnownSignerBlocks);
+    std::set<CKeyID> builders;
+    int weight = 0;
+    for (const CBlockIndex* index = &end; index->nHeight > lowest; index = index->pprev) {
+        const CKeyID signer = GetSigner(*index);
+        if (builders.insert(signer).second) weight += GetWeight(signer);
+    }
+    return weight;
+}
+
+bool Electorate::HasMajority(const CBlockIndex& end) const
+{
+    const int most = GetUnit();
+    int all = 0;
+    for (const auto& [key, number] : blocks) all += std::min(number, most);
+    return !IsYoung(*last) && 2 * WeighBuilders(end) > all;
+}
+
 int CountBlocksToWin(const CBlockIndex& fork)
 {
     const CBlockIndex* tip = chainActive.Tip();
@@ -169,15 +183,8 @@ int CountBlocksToWin(const CBlockIndex& fork)
     const auto [entry, isNew] = counts.try_emplace(&fork, 0);
     if (isNew) {
         const Electorate voters(fork);
-        std::set<CKeyID> ours;
-        const int lowest = std::max(fork.nHeight, tip->nHeight - g_nKnownSignerBlocks);
-        for (const CBlockIndex* index = tip; index->nHeight > lowest; index = index->pprev) {
-            ours.insert(GetSigner(*index));
-        }
-        int weight = 0;
-        for (const CKeyID& key : ours) weight += voters.GetWeight(key);
         // Those who signed our blocks may have gone over.
-        entry->second = (voters.CountVotes(weight) + 1) / 2;
+        entry->second = (voters.CountVotes(voters.WeighBuilders(*tip)) + 1) / 2;
     }
     return entry->second;
 }

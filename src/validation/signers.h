@@ -6,6 +6,7 @@
 #include "keys/destination.h"
 
 #include <map>
+#include <vector>
 
 class CBlock;
 class CBlockIndex;
@@ -17,6 +18,8 @@ CKeyID GetSigner(const CBlockIndex& index);
 // Spares the disk for a block that is stored now.
 void NoteSigner(const CBlock& block, const CBlockIndex& index);
 
+// Whether fewer than 1,000 blocks were produced up to this one.
+bool IsYoung(const CBlockIndex& last);
 // Whether the key signed one of the last 1,000 produced blocks up to this one.
 bool IsKnownSigner(const CKeyID& key, const CBlockIndex& last);
 
@@ -36,6 +39,11 @@ public:
     int GetWeight(const CKeyID& key) const;
     // For how many masternodes so much weight stands.
     int CountVotes(int weight) const;
+    // What those weigh together who signed the blocks above the fork, at most the last 1,000.
+    int WeighBuilders(const CBlockIndex& end) const;
+    // Whether those who signed them have most of the weight. Not said of a young chain, where a
+    // single masternode may have it.
+    bool HasMajority(const CBlockIndex& end) const;
 
 private:
     void Count(const CBlockIndex& index, int change);
@@ -43,7 +51,8 @@ private:
 
     const CBlockIndex* last = nullptr;
     std::map<CKeyID, int> blocks;
-    mutable int unit = 0;  // 0 until it is asked for
+    int sum = 0;
+    std::vector<int> keysWith = {0, 0};  // how many keys have signed so many blocks
 };
 
 // The least number of blocks by which a branch could outvote the active chain above a fork.

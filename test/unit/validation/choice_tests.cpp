@@ -237,12 +237,28 @@ TEST_F(ChoiceTest, WhoeverHoldsTheNetworksBlockBackIsNotCapturedMeanwhile)
     CBlockIndex* tip = MutableTip();
     VoteFor(masternodes[0], tip->nHeight + 1);
     SetMockTime(tip->nTime + 800);
-    const CBlockIndex* network = GiveBranch(tip, 20, known);
+    const CBlockIndex* network = GiveBranch(tip, 20, {1, 2, 3, 4});
     GiveBranch(tip, 19, {0}, SLOT + 1);
     EXPECT_EQ(Tip(), tip);
     SetMockTime(tip->nTime + SLOT + 900);
     Activate();
     EXPECT_TRUE(IsFollowed(network));
+}
+
+// Else its producer keeps two parts of the network apart: he does the same in his next turn.
+TEST_F(ChoiceTest, AnObjectionToMoneyEndsWhenMostMasternodesHaveBuiltOnTheBlock)
+{
+    const ScopedSpork enforcement(SPORK_8_MASTERNODE_PAYMENT_ENFORCEMENT, 0);
+    CBlockIndex* tip = MutableTip();
+    VoteFor(masternodes[0], tip->nHeight + 1);
+    SetMockTime(tip->nTime + 850);
+    CBlockIndex* unpaid = Give(ProduceBy(masternodes[0].key, tip));
+    GiveBranch(unpaid, 16, {0}, SLOT + 1);
+    EXPECT_EQ(Tip(), tip) << "one masternode";
+    CBlockIndex* last = GiveBranch(unpaid, 15, {1, 2, 3, 0});
+    EXPECT_EQ(Tip(), tip) << "half of them";
+    last = GiveBranch(last, 1, {4});
+    EXPECT_TRUE(IsFollowed(last));
 }
 
 TEST_F(ChoiceTest, TheSporkForHeldBlocksHelpsNoStranger)

@@ -19,3 +19,23 @@ TEST_F(GivenBlocksTest, OnlyNewBlocksOfMasternodesSettleTheChain)
     LoadSettledHeight();
     EXPECT_EQ(GetFinalHeight(), 220 - MAX_BRANCH_DEPTH);
 }
+
+// A node that was off for some hours, or is parted from the others, may hear of few for a while.
+TEST_F(GivenBlocksTest, AMinoritySettlesNothing)
+{
+    SwitchHeights few;
+    few.knownSignerBlocks = 24;
+    const ScopedHeights scope(few);
+    ProduceUpTo(230);
+    const int final = GetFinalHeight();
+    EXPECT_GT(final, 220 - MAX_BRANCH_DEPTH);
+    SetMockTime(GetTime() + 7200);
+    GiveBranch(MutableTip(), 24, {0, 1, 2});
+    SetMockTime(Tip()->nTime);
+    ProduceUpTo(Tip()->nHeight + 1);
+    EXPECT_GT(Tip()->nHeight, 250);
+    EXPECT_EQ(GetFinalHeight(), final) << "nor does a block that came in turn";
+    SetMockTime(GetTime() + 7200);
+    GiveBranch(MutableTip(), 13, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
+    EXPECT_GT(GetFinalHeight(), 250 - MAX_BRANCH_DEPTH);
+}
