@@ -121,11 +121,6 @@ void ClientModel::updateTimer()
     }
     Q_EMIT mempoolSizeChanged(static_cast<long>(mempool.size()), mempool.DynamicMemoryUsage());
     Q_EMIT bytesChanged(getTotalBytesRecv(), getTotalBytesSent());
-    // That of the clock comes and goes without a notice.
-    if (const QString text = getStatusBarWarnings(); text != warningText) {
-        warningText = text;
-        Q_EMIT alertsChanged(text);
-    }
 }
 
 void ClientModel::updateMnTimer()

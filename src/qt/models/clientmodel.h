@@ -101,7 +101,6 @@ private:
     PeerTableModel* const peerTableModel;
     BanTableModel* const banTableModel;
     QString masternodeCountText;
-    QString warningText;
 
     // Written by the node's threads. Entries of the block index live as long as the node.
     std::atomic<const CBlockIndex*> blockTip{nullptr};

@@ -31,7 +31,8 @@ void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVer
     if (!clientModel) return;
 
     const MainStatusBar::Tip tip{.height = count,
-                                 .age = GetTime() - blockDate.toSecsSinceEpoch(),
+                                 // A block may be newer than this computer's time.
+                                 .age = std::max(GetTime() - blockDate.toSecsSinceEpoch(), qint64{0}),
                                  .progress = nVerificationProgress,
                                  .header = headers,
                                  .source = clientModel->getBlockSource(),

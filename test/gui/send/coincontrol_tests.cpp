@@ -122,16 +122,17 @@ TEST_F(CoinControlTest, SpendsTheChosenCoinAndSendsTheChangeWhereTold)
     screenshot("send-coincontrol");
     EXPECT_LE(page->minimumSizeHint().height(), 400) << "the window outgrows a small screen";
 
-    // Off and on again forgets the coins and the total fee, and nothing that stays shown.
+    // Off and on again forgets the coins, and nothing that stays shown.
     setFeatures(false);
     EXPECT_FALSE(chosen.HasSelected() || find("frameCoinControl", page)->isVisible());
     EXPECT_EQ(textOf("labelFeeMinimized"), coins(100000) + "/KB");
+    EXPECT_EQ(chosen.nMinimumTotalFee, 0);
     setFeatures(true);
+    EXPECT_EQ(textOf("labelFeeMinimized"), coins(100000));
     inDialog([&](QWidget* dialog, Tree* tree) {
         click(find("radioListMode", dialog));
         clickTick(tree, rowWith(tree, 7 * COIN));
     });
-    click(find("radioCustomAtLeast", page));
 
     EXPECT_SAYS(send(), coins(100000) + " are added");
     const CTransaction tx = minePayment();

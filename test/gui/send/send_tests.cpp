@@ -17,6 +17,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QRadioButton>
 #include <QSettings>
 #include <QSlider>
 #include <QTableView>
@@ -459,7 +460,9 @@ TEST_F(SendTest, ChargesAndRemembersTheChosenFee)
     settings["nTransactionFee"] = 50000;  // all that older versions stored
     openPage();
     EXPECT_EQ(textOf("labelFeeMinimized"), coins(50000) + "/KB");
+    EXPECT_TRUE(find<QRadioButton>("radioCustomAtLeast", page)->isChecked());
     click(find("buttonChooseFee", page));
+    screenshot("send-fee-old");
     click(find("radioSmartFee", page));
     find<QSlider>("sliderSmartFee", page)->setValue(24);
     EXPECT_EQ(nTxConfirmTarget, 1u);

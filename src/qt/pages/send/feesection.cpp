@@ -138,8 +138,9 @@ QBoxLayout* FeeSection::buildCustomFee()
            "vunds. For transactions bigger than a kilobyte both pay by kilobyte."),
         named<QRadioButton>("radioCustomAtLeast", tr("total at least")));
     groupCustomFee = groupOf("groupCustomFee", radioCustomPerKilobyte, radioCustomAtLeast, this);
+    labelPerKilobyte = named<QLabel>("labelPerKilobyte", radioCustomPerKilobyte->text());
     customFee = named<QuenaryAmountField>("customFee");
-    return rowOf({radioCustomPerKilobyte, radioCustomAtLeast, customFee});
+    return rowOf({radioCustomPerKilobyte, radioCustomAtLeast, labelPerKilobyte, customFee});
 }
 
 void FeeSection::buildSelection()
@@ -267,7 +268,7 @@ void FeeSection::updateGlobalFeeVariables()
     const CAmount fee = custom ? customFee->value() : 0;
     nTxConfirmTarget = custom ? SLOWEST_TARGET : confirmTarget();
     payTxFee = CFeeRate(fee);
-    CoinControlDialog::coinControl->nMinimumTotalFee = radioCustomAtLeast->isChecked() ? fee : 0;
+    CoinControlDialog::coinControl->nMinimumTotalFee = setsTotalFee() ? fee : 0;
     fSendFreeTransactions = checkBoxFreeTx->isChecked();
 }
 
@@ -280,15 +281,22 @@ void FeeSection::updateFeeSectionControls()
     labelMinFeeWarning->setEnabled(custom);
     radioCustomPerKilobyte->setEnabled(ownAmount);
     customFee->setEnabled(ownAmount);
+    labelPerKilobyte->setEnabled(ownAmount);
     radioCustomAtLeast->setEnabled(ownAmount && CoinControlDialog::coinControl->HasSelected());
 }
 
-// Without coin control a total fee is not paid, so it must not look chosen either.
 void FeeSection::offerTotalFee(bool offered)
 {
+    radioCustomPerKilobyte->setVisible(offered);
     radioCustomAtLeast->setVisible(offered);
-    if (!offered) radioCustomPerKilobyte->setChecked(true);
+    labelPerKilobyte->setVisible(!offered);
     applyChoices();
+}
+
+// The choice of a total fee outlasts coin control, but is in force with it only.
+bool FeeSection::setsTotalFee() const
+{
+    return optionsModel->getCoinControlFeatures() && radioCustomAtLeast->isChecked();
 }
 
 QString FeeSection::formatRate(qint64 feePerKilobyte) const
@@ -311,10 +319,10 @@ void FeeSection::updateLabels()
 
     if (!radioCustomFee->isChecked()) {
         labelFeeMinimized->setText(labelSmartFee->text());
-    } else if (radioCustomPerKilobyte->isChecked()) {
-        labelFeeMinimized->setText(formatRate(customFee->value()));
-    } else {
+    } else if (setsTotalFee()) {
         labelFeeMinimized->setText(
             QuenaryUnits::formatWithUnit(optionsModel->getDisplayUnit(), customFee->value()));
+    } else {
+        labelFeeMinimized->setText(formatRate(customFee->value()));
     }
 }

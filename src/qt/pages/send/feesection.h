@@ -50,6 +50,7 @@ private:
     void showFeeSectionMinimized(bool minimized);
     void setMinimumFee();
     void offerTotalFee(bool offered);
+    bool setsTotalFee() const;
     void updateGlobalFeeVariables();
     void applyChoices();
 
@@ -72,6 +73,7 @@ private:
     QButtonGroup* groupCustomFee;
     QRadioButton* radioCustomPerKilobyte;
     QRadioButton* radioCustomAtLeast;
+    QLabel* labelPerKilobyte;  // in place of the two, where there is no choice
     QuenaryAmountField* customFee;
     QCheckBox* checkBoxMinimumFee;
     QLabel* labelMinFeeWarning;
