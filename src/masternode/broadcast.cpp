@@ -246,7 +246,8 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
     nDos = 0;
     const std::string name = vin.prevout.ToStringShort();
     if (pmn->sigTime == sigTime && !fRecoveryReply) return false;
-    if (pmn->sigTime > sigTime) {
+    const int64_t nAheadOfThis = SecondsBetween(sigTime, pmn->sigTime);
+    if (nAheadOfThis >= MN_OTHER_KEY_SECONDS) {
         LogPrintMessage(
             "CMasternodeBroadcast::Update -- Bad sigTime %d (existing broadcast is at "
             "%d) for Masternode %s %s\n",
@@ -266,6 +267,8 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
                         name);
         return false;
     }
+    mnodeman.NoteKey(*pmn, *this, connman);
+    if (nAheadOfThis > 0) return false;
     if (!fRecoveryReply && mnodeman.MustWait(*pmn, *this)) return true;
 
     LogPrintMessage("CMasternodeBroadcast::Update -- Got UPDATED Masternode entry: addr=%s\n",

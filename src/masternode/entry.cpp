@@ -24,11 +24,16 @@
 #include "util/time.h"
 #include "validation/globals.h"
 
+#include <algorithm>
 #include <iterator>
 #include <optional>
 
 namespace
 {
+// An honest owner changes from one operating key to another. Whoever names more could always find
+// one that a part of the network has not heard of, so then none counts.
+constexpr size_t MAX_SIGNING_KEYS = 2;
+
 struct Coin {
     CTxOut out;
     int nHeight;
@@ -107,6 +112,38 @@ masternode_info_t CMasternode::GetInfo() const
     info.nLastPingTime = lastPing.sigTime;
     info.fValid = true;
     return info;
+}
+
+std::vector<CKeyID> CMasternode::GetKeys() const
+{
+    std::vector<CKeyID> keys{pubKeyMasternode.GetID()};
+    for (const auto& [key, nTime] : otherKeys) {
+        const bool fRecent = GetSteadyTime() - nTime < MN_OTHER_KEY_SECONDS;
+        if (fRecent && key != keys[0]) keys.push_back(key);
+    }
+    return keys;
+}
+
+bool CMasternode::NoteKey(const CPubKey& key)
+{
+    const int64_t nNow = GetSteadyTime();
+    std::erase_if(otherKeys, [nNow](const auto& other) {
+        return nNow - other.second >= MN_OTHER_KEY_SECONDS;
+    });
+    const std::vector<CKeyID> keys = GetKeys();
+    const bool fNew = std::ranges::count(keys, key.GetID()) == 0;
+    if (fNew && keys.size() > MAX_SIGNING_KEYS) {
+        for (auto& [other, nTime] : otherKeys) nTime = nNow;
+        return false;
+    }
+    otherKeys[key.GetID()] = nNow;
+    return fNew;
+}
+
+bool CMasternode::MaySign(const CKeyID& key) const
+{
+    const std::vector<CKeyID> keys = GetKeys();
+    return keys.size() <= MAX_SIGNING_KEYS && std::ranges::count(keys, key) > 0;
 }
 
 uint256 CMasternode::GetBroadcastHash() const
@@ -277,6 +314,7 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
 {
     if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
     const bool fNewKey = pubKeyMasternode != mnb.pubKeyMasternode;
+    if (fNewKey) NoteKey(pubKeyMasternode);
     pubKeyMasternode = mnb.pubKeyMasternode;
     sigTime = mnb.sigTime;
     vchSig = mnb.vchSig;
