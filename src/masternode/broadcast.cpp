@@ -246,8 +246,9 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
     nDos = 0;
     const std::string name = vin.prevout.ToStringShort();
     if (pmn->sigTime == sigTime && !fRecoveryReply) return false;
-    const int64_t nAheadOfThis = SecondsBetween(sigTime, pmn->sigTime);
-    if (nAheadOfThis >= MN_OTHER_KEY_SECONDS) {
+    // While the listed one is new, others may still list this one, and judge turns by its key.
+    const bool fOlder = pmn->sigTime > sigTime;
+    if (fOlder && !mnodeman.CameWithin(*pmn, MN_OTHER_KEY_SECONDS)) {
         LogPrintMessage(
             "CMasternodeBroadcast::Update -- Bad sigTime %d (existing broadcast is at "
             "%d) for Masternode %s %s\n",
@@ -268,7 +269,7 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
         return false;
     }
     mnodeman.NoteKey(*pmn, *this, connman);
-    if (nAheadOfThis > 0) return false;
+    if (fOlder) return false;
     if (!fRecoveryReply && mnodeman.MustWait(*pmn, *this)) return true;
 
     LogPrintMessage("CMasternodeBroadcast::Update -- Got UPDATED Masternode entry: addr=%s\n",
@@ -319,6 +320,17 @@ bool CMasternodeBroadcast::CheckOutpoint(int& nDos)
         LogPrintMessage(
             "CMasternodeMan::CheckOutpoint -- Got mismatched pubKeyCollateralAddress and vin\n");
         nDos = 33;
+        return false;
+    }
+    // It does not name the collateral, so somebody who ran a masternode of this owner before could
+    // take another one with it. A reorganisation may date the collateral's block anew.
+    const int64_t nTolerance = MAX_BRANCH_DEPTH * Params().GetConsensus().nJposBlockSpacing;
+    if (SecondsBetween(sigTime, confirmation->GetBlockTime()) > nTolerance) {
+        LogPrintMessage(
+            "CMasternodeBroadcast::CheckOutpoint -- Bad sigTime %d (%d conf block is at "
+            "%d) for Masternode %s %s\n",
+            sigTime, GetRequiredConfirmations(nHeight), confirmation->GetBlockTime(), name,
+            addr.ToString());
         return false;
     }
     return true;

@@ -34,6 +34,11 @@ namespace
 // one that a part of the network has not heard of, so then none counts.
 constexpr size_t MAX_SIGNING_KEYS = 2;
 
+bool IsRecent(int64_t nKeyTime)
+{
+    return GetSteadyTime() - nKeyTime < MN_OTHER_KEY_SECONDS;
+}
+
 struct Coin {
     CTxOut out;
     int nHeight;
@@ -118,26 +123,19 @@ std::vector<CKeyID> CMasternode::GetKeys() const
 {
     std::vector<CKeyID> keys{pubKeyMasternode.GetID()};
     for (const auto& [key, nTime] : otherKeys) {
-        const bool fRecent = GetSteadyTime() - nTime < MN_OTHER_KEY_SECONDS;
-        if (fRecent && key != keys[0]) keys.push_back(key);
+        if (IsRecent(nTime) && key != keys[0]) keys.push_back(key);
     }
     return keys;
 }
 
 bool CMasternode::NoteKey(const CPubKey& key)
 {
-    const int64_t nNow = GetSteadyTime();
-    std::erase_if(otherKeys, [nNow](const auto& other) {
-        return nNow - other.second >= MN_OTHER_KEY_SECONDS;
-    });
+    std::erase_if(otherKeys, [](const auto& other) { return !IsRecent(other.second); });
     const std::vector<CKeyID> keys = GetKeys();
-    const bool fNew = std::ranges::count(keys, key.GetID()) == 0;
-    if (fNew && keys.size() > MAX_SIGNING_KEYS) {
-        for (auto& [other, nTime] : otherKeys) nTime = nNow;
-        return false;
-    }
-    otherKeys[key.GetID()] = nNow;
-    return fNew;
+    // Nothing may prolong what stands here already: other nodes would not hear of that.
+    if (keys.size() > MAX_SIGNING_KEYS || std::ranges::count(keys, key.GetID()) > 0) return false;
+    otherKeys[key.GetID()] = GetSteadyTime();
+    return true;
 }
 
 bool CMasternode::MaySign(const CKeyID& key) const
@@ -314,7 +312,7 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
 {
     if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
     const bool fNewKey = pubKeyMasternode != mnb.pubKeyMasternode;
-    if (fNewKey) NoteKey(pubKeyMasternode);
+    if (fNewKey) otherKeys[pubKeyMasternode.GetID()] = GetSteadyTime();
     pubKeyMasternode = mnb.pubKeyMasternode;
     sigTime = mnb.sigTime;
     vchSig = mnb.vchSig;

@@ -199,5 +199,6 @@ private:
     void DecreasePoSeScore();
 
     std::set<COutPoint> verifiers;  // the masternodes that confirmed the score
-    std::map<CKeyID, int64_t> otherKeys;  // and when they were named last, on the steady clock
+    // And when they were heard of or left the list, on the steady clock.
+    std::map<CKeyID, int64_t> otherKeys;
 };

@@ -267,19 +267,18 @@ void CMasternodeMan::NoteKey(CMasternode& mn, const CMasternodeBroadcast& mnb, C
 // An owner can sign any number of broadcasts, and each costs every node.
 bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb)
 {
-    if (!IsFresh(mn)) return false;
+    if (!CameWithin(mn, LEAST_STAY_SECONDS)) return false;
     CMasternodeBroadcast& waiting =
         waitingBroadcasts.try_emplace(mn.vin.prevout, mnb).first->second;
     if (mnb.IsNewerThan(waiting)) waiting = mnb;
     return true;
 }
 
-// Whether it has been listed with its present broadcast for a moment only.
-bool CMasternodeMan::IsFresh(const CMasternode& mn) const
+bool CMasternodeMan::CameWithin(const CMasternode& mn, int nSeconds) const
 {
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
     return seen != mapSeenBroadcasts.end() &&
-           GetSteadyTime() - seen->second.nFirstTime < LEAST_STAY_SECONDS;
+           GetSteadyTime() - seen->second.nFirstTime < nSeconds;
 }
 
 void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
@@ -289,7 +288,7 @@ void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
         LOCK(cs);
         std::erase_if(waitingBroadcasts, [&](const auto& waiting) {
             const CMasternode* pmn = FindEntry(waiting.first);
-            if (pmn && IsFresh(*pmn)) return false;
+            if (pmn && CameWithin(*pmn, LEAST_STAY_SECONDS)) return false;
             due.push_back(waiting.second);
             return true;
         });

@@ -168,6 +168,8 @@ public:
     // For each broadcast that its owner signed, listed or not. Passes on what names another key. The
     // caller holds cs.
     void NoteKey(CMasternode& mn, const CMasternodeBroadcast& mnb, CConnman& connman);
+    // Whether this node heard of the entry's present broadcast so lately. The caller holds cs.
+    bool CameWithin(const CMasternode& mn, int nSeconds) const;
     // Whether the entry's present broadcast came a moment ago. Then this checked one is kept until
     // it may follow, unless a newer one is waiting. The caller holds cs.
     bool MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb);
@@ -268,7 +270,6 @@ private:
                       CConnman& connman);
     Acceptance AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb, SeenBroadcast& seen,
                            CConnman& connman);
-    bool IsFresh(const CMasternode& mn) const;
     void TellOfEntries(CConnman& connman);
     Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
                             CConnman& connman);

@@ -194,6 +194,35 @@ TEST_F(LoopTest, ANewKeyCountsInTheLoopThatHasBegun)
     EXPECT_EQ(GetCurrentLoop().producers[0].GetKeyID(), mn.PubKey().GetID());
 }
 
+// Nodes may list different ones for a moment, and an owner could see to it that they always do.
+TEST_F(LoopTest, ATurnIsTheMasternodesWhicheverOfTwoKeysItSignsWith)
+{
+    ProduceUpTo(200);
+    const JposLoop loop = GetCurrentLoop();
+    const int seat = loop.SeatOf(loop.SlotAt(Tip()->nTime + SLOT));
+    TestMasternode& mn = masternodes[NumberOf(loop.producers[seat])];
+    const CKey first = mn.key;
+    const auto mayProduce = [&](const CKey& key) {
+        const CBlock block = ProduceBy(key, Tip());
+        LOCK(cs_main);
+        return !FindTurnFault(key.GetPubKey().GetID(), block, *Tip());
+    };
+    mn.key.MakeNewKey(true);
+    const CKey second = mn.key;
+    EXPECT_FALSE(mayProduce(second));
+    ASSERT_TRUE(masternodes.Announce(mn.Broadcast(2)));
+    EXPECT_TRUE(mayProduce(first));
+    EXPECT_TRUE(mayProduce(second));
+
+    mn.key.MakeNewKey(true);
+    EXPECT_FALSE(masternodes.Announce(mn.Broadcast(1))) << "older than the listed one";
+    for (const CKey& key : {first, second, mn.key}) EXPECT_FALSE(mayProduce(key));
+
+    SetMockTime(GetTime() + 1800);
+    EXPECT_TRUE(mayProduce(second));
+    EXPECT_FALSE(mayProduce(first));
+}
+
 TEST_F(LoopTest, ASlotGivesOneBlock)
 {
     ProduceUpTo(200);

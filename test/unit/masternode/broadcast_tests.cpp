@@ -5,6 +5,7 @@
 #include "keys/address.h"
 #include "listfixture.h"
 #include "masternode/local.h"
+#include "net/timedata.h"
 #include "support/heights.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"
@@ -29,13 +30,16 @@ TEST_F(BroadcastTest, NewEntryKeepsItsConfirmationBlock)
     EXPECT_EQ(masternodes.connman.GetAddressCount(), 1u);
 }
 
-// A reorganisation changes that block, and then some nodes would refuse whom the others list.
-TEST_F(BroadcastTest, TheTimeOfTheCollateralsBlockDoesNotMatter)
+// A reorganisation changes that block, and then some nodes would refuse whom the others list. But
+// whoever ran another masternode of the owner before must not take this one.
+TEST_F(BroadcastTest, ItMayBeSomeHoursOlderThanTheCollateralsBlock)
 {
     const TestMasternode& mn = masternodes.Make();
-    const CMasternodeBroadcast mnb = mn.Broadcast(-1);
-    masternodes.SetCollateral(mn, masternodes.Collateral(mn), chain.Mine()->nHeight);
-    EXPECT_TRUE(masternodes.Announce(mnb));
+    const int64_t block = chain.Mine()->GetBlockTime();
+    masternodes.SetCollateral(mn, masternodes.Collateral(mn), chainActive.Height());
+    const auto dated = [&](int64_t time) { return mn.Broadcast(time - GetAdjustedTime()); };
+    EXPECT_FALSE(masternodes.Announce(dated(block - 30001)));
+    EXPECT_TRUE(masternodes.Announce(dated(block - 30000)));
 }
 
 TEST_F(BroadcastTest, RefusedOnesLeaveNoTraceAndTheTrueOneStillPasses)
