@@ -500,7 +500,7 @@ void FinishOffers(CConnman& connman)
     // One that is finished may be the parent of others.
     const auto finishSome = [](const CNodeRef& peer) {
         CNodeState* const state = FindNodeState(peer->id);
-        return state && FinishOffers(*peer, *state, GetTimeMicros());
+        return state && FinishOffers(*peer, *state, GetSteadyMicros());
     };
     while (std::ranges::any_of(peers, finishSome)) continue;
 }

@@ -31,9 +31,12 @@
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/walletdb.h"
 
+#include <sys/stat.h>
 #include <boost/thread/thread.hpp>
 
 #include <filesystem>
+
+namespace fs = std::filesystem;
 
 namespace
 {
@@ -80,17 +83,17 @@ void BackUpNewKeys()
     }
 }
 
-// Notes which key the wallet gives out next, and tells what was noted before: -1 when it is new to
-// this node.
-int64_t NoteNextKey()
+uint256 IdOfWallet()
 {
-    const uint256 wallet = SerializeHash(pwalletMain->vchDefaultKey);
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    const int64_t next = pwalletMain->keyPool.Next();
-    int64_t noted = -1;
-    pblocktree->ReadNextKey(wallet, noted);
-    if (noted != next) pblocktree->WriteNextKey(wallet, next);
-    return noted;
+    return SerializeHash(pwalletMain->vchDefaultKey);
+}
+
+bool fKeysCompared = false;  // with what was noted before this start
+
+void NoteNextKey()
+{
+    LOCK(pwalletMain->cs_wallet);
+    pblocktree->KeepNextKey(IdOfWallet(), pwalletMain->keyPool.Next());
 }
 
 bool ZapTransactions()
@@ -263,23 +266,40 @@ const CBlockIndex* FindRescanStart()
     return known ? FindForkInGlobalIndex(chainActive, locator) : chainActive.Genesis();
 }
 
-// A restored copy still has keys in its pool that were given out since it was made. A wallet that
-// is new to this node may be one, unless it knows the whole chain.
+// When the file was last written or put in its place, which no program can pretend. 0 without one.
+int64_t GetChangeTime(const fs::path& file)
+{
+    struct stat status = {};
+    return stat(file.c_str(), &status) == 0 ? status.st_ctime : 0;
+}
+
+int64_t nWalletFileTime = 0;  // before this start
+
+// Of a wallet without a note. It may only have rested since its last block; but a copy from
+// elsewhere came here after the next one.
+bool IsFromElsewhere()
+{
+    constexpr int64_t TOLERANCE = 60;
+    CBlockLocator locator;
+    CWalletDB(WalletFileName()).ReadBestBlock(locator);
+    if (fReindex || locator.IsNull()) return false;
+    LOCK(cs_main);
+    const CBlockIndex* known = LookupBlockIndex(locator.vHave.front());
+    const CBlockIndex* next = known ? chainActive[known->nHeight + 1] : nullptr;
+    return !known || (next && next->GetBlockTime() + TOLERANCE < nWalletFileTime);
+}
+
+// A restored copy still has keys in its pool that were given out since it was made.
 void PassOverUsedKeys()
 {
     const KeyPool& pool = pwalletMain->keyPool;
-    const int64_t next = pool.Next();
-    const int64_t noted = NoteNextKey();
-    const auto isBehindChain = [] {
-        CBlockLocator locator;
-        CWalletDB(WalletFileName()).ReadBestBlock(locator);
-        if (locator.IsNull()) return false;
-        LOCK(cs_main);
-        const CBlockIndex* known = LookupBlockIndex(locator.vHave.front());
-        return !known || known->nHeight < chainActive.Height();
-    };
-    if (noted == -1 ? fReindex || !isBehindChain() : noted <= next) return;
-    pwalletMain->PassOverKeys(pool.GivenOutUpTo(pool.External(), noted - 1));
+    int64_t noted = -1;
+    pblocktree->ReadNextKey(IdOfWallet(), noted);
+    if (noted == -1 ? IsFromElsewhere() : noted > pool.Next()) {
+        pwalletMain->PassOverKeys(pool.GivenOutUpTo(pool.External(), noted - 1));
+    }
+    fKeysCompared = true;
+    NoteNextKey();
 }
 
 bool HaveBlocksSince(const CBlockIndex* start)
@@ -325,7 +345,7 @@ bool Rescan()
 bool CheckWalletName(StartUp&)
 {
     const std::string file = WalletFileName();
-    const std::filesystem::path path = file;
+    const fs::path path = file;
     if (!file.empty() && path.filename() == path && file != "." && file != "..") return true;
     return InitError(tinyformat::format(_("Wallet %s resides outside data directory %s"), file,
                                         GetDataDir().string()));
@@ -338,6 +358,7 @@ bool VerifyWallet(StartUp&)
     uiInterface.InitMessage(_("Verifying wallet..."));
     std::string warning;
     std::string error;
+    nWalletFileTime = GetChangeTime(GetDataDir() / WalletFileName());
     try {
         CWallet::Verify(WalletFileName(), warning, error);
         if (!Show(warning, error)) return false;
@@ -421,7 +442,9 @@ void StartWallet(StartUp& start)
 
 void FlushWallet(bool close)
 {
-    if (pwalletMain) CWallet::Flush(close);
+    if (!pwalletMain) return;
+    if (!close && fKeysCompared) NoteNextKey();
+    CWallet::Flush(close);
 }
 
 void FreeWallet()

@@ -3,6 +3,7 @@ import contextlib
 import http.client
 import random
 import resource
+import time
 
 import framework
 
@@ -35,8 +36,10 @@ class FullDiskTest(framework.NodeTest):
                      lambda: node.sendmany("", {address: 1}),
                      lambda: node.sendwithlock(address, 100, 6)):
             self.assertRPCError(-4, "room on the disk", send)
+        time.sleep(4)  # what the node notes every few seconds can wait
         resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE,
                          (resource.RLIM_INFINITY, resource.RLIM_INFINITY))
+        node.generate(1)
         paid = node.sendtoaddress(address, 1)
         node.restart()
         self.assertEqual(node.getrawmempool(), [paid])

@@ -83,10 +83,12 @@ class WalletStartTest(framework.NodeTest):
         node.backupwallet(str(copy))
         given = {node.getnewaddress() for _ in range(5)}
         node.kill()
-        for option in ("-rescan=0", "-wallet=other.dat", "-disablewallet", "-reindex", "-rescan"):
-            node.start(option)
+        other = "-wallet=other.dat"
+        for options in (["-rescan=0"], [other], ["-disablewallet"], ["-reindex"],
+                        [other, "-reindex"], [other], ["-rescan"]):
+            node.start(*options)
             framework.wait_until(lambda: node.getblockcount() >= 3, "the blocks")
-            if option not in ("-disablewallet", "-reindex"):
+            if not {"-disablewallet", "-reindex"} & set(options):
                 node.generate(3)
             node.stop()
         self.assertNotIn("in use already", node.log())
@@ -98,9 +100,14 @@ class WalletStartTest(framework.NodeTest):
         for restored in (node, elsewhere):
             restored.start()
             self.assertIn("seems to be older than its last use", restored.stderr())
-            self.assertFalse(given & {restored.getnewaddress() for _ in range(9)})
+            new = {restored.getnewaddress() for _ in range(9)}
+            self.assertFalse(given & new)
             restored.restart()
             self.assertEqual(restored.log().count("in use already"), 1)
+            restored.stop()
+            restored.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
+            restored.start()
+            self.assertFalse((given | new) & {restored.getnewaddress() for _ in range(9)})
 
     def test_wrong_words(self):
         node = self.node("-usehd")

@@ -2,20 +2,14 @@
 
 #include <event2/buffer.h>
 #include <event2/bufferevent.h>
-#include <event2/event.h>
 #include <event2/http.h>
-#include <netinet/in.h>
-#include <netinet/tcp.h>
 #include <sys/socket.h>
 
 #include <algorithm>
-#include <atomic>
-#include <cerrno>
 #include <cstddef>
 #include <cstdint>
 #include <map>
 #include <memory>
-#include <new>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -48,48 +42,6 @@ constexpr timeval LONG_PAUSE{1, 0};
 
 uint64_t lastTurn = 0;
 
-// Whether a client that sends no more has left. One that ended its side with the request may still
-// wait for the answer.
-bool HasLeft(evutil_socket_t socket)
-{
-    constexpr uint32_t WITH_THE_REQUEST = 500;  // milliseconds
-    char next;
-    const ssize_t size = recv(socket, &next, 1, MSG_PEEK | MSG_DONTWAIT);
-    if (size != 0) return size < 0 && errno != EAGAIN;
-    tcp_info info{};
-    socklen_t length = sizeof(info);
-    getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &length);
-    return info.tcpi_last_data_recv > WITH_THE_REQUEST;
-}
-
-// Notices when the client of a request hangs up. The server itself does not read from a connection
-// whose request is being handled.
-class HangUpWatch
-{
-public:
-    explicit HangUpWatch(evhttp_connection* connection)
-        : watch(event_new(EventBase(),
-                          bufferevent_getfd(evhttp_connection_get_bufferevent(connection)), EV_READ,
-                          Note, this))
-    {
-        if (!watch) throw std::bad_alloc();
-        event_add(watch, nullptr);
-    }
-    ~HangUpWatch() { event_free(watch); }
-    HangUpWatch(const HangUpWatch&) = delete;
-    HangUpWatch& operator=(const HangUpWatch&) = delete;
-
-    const std::shared_ptr<std::atomic<bool>> noted = std::make_shared<std::atomic<bool>>(false);
-
-private:
-    static void Note(evutil_socket_t socket, short, void* self)
-    {
-        *static_cast<HangUpWatch*>(self)->noted = HasLeft(socket);
-    }
-
-    event* watch;
-};
-
 struct Client {
     size_t heldBytes = 0;        // of the request that it is sending, or that is being answered
     size_t untakenBytes = 0;     // of an answer
@@ -98,7 +50,6 @@ struct Client {
     bool admitted = false;       // at least once; else it is a stranger
     uint64_t turn = ++lastTurn;  // the order in which they connected, or had their last answer
     bool dropped = false;
-    std::unique_ptr<HangUpWatch> hangUp;  // while answering
 };
 using Clients = std::map<evhttp_connection*, Client>;
 
@@ -297,20 +248,16 @@ void PauseAccepting()
     acceptAgain->trigger(&SHORT_PAUSE);
 }
 
-std::shared_ptr<const std::atomic<bool>> HoldUntilAnswered(evhttp_request* request)
+void HoldUntilAnswered(evhttp_request* request)
 {
-    Client& waiting = ClientOf(request);
-    waiting.answering = true;
-    waiting.hangUp = std::make_unique<HangUpWatch>(evhttp_request_get_connection(request));
+    ClientOf(request).answering = true;
     const auto release = [](evhttp_request* answered, void*) {
         Client& client = ClientOf(answered);
         client.answering = client.refused = false;
-        client.hangUp.reset();
         client.turn = ++lastTurn;
         SetHeldBytes(client, UnreadBytes(evhttp_request_get_connection(answered)));
     };
     evhttp_request_set_on_complete_cb(request, release, nullptr);
-    return waiting.hangUp->noted;
 }
 
 void NoteRefusal(evhttp_request* request)

@@ -3,9 +3,6 @@
 // credentials. All functions run on the event loop.
 #pragma once
 
-#include <atomic>
-#include <memory>
-
 struct evhttp;
 struct evhttp_request;
 
@@ -17,9 +14,8 @@ void StopWatchingClients();
 void PauseAccepting();
 
 // For each complete request, once. Until its answer is sent its bytes count, and its connection is
-// kept unless it is a stranger's who is slow to take the answer. The value turns true when the
-// client hangs up instead of waiting for the answer.
-std::shared_ptr<const std::atomic<bool>> HoldUntilAnswered(evhttp_request* request);
+// kept unless it is a stranger's who is slow to take the answer.
+void HoldUntilAnswered(evhttp_request* request);
 // The answer is an error that only takes its time.
 void NoteRefusal(evhttp_request* request);
 void NoteAdmission(evhttp_request* request);

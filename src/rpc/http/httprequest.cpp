@@ -5,7 +5,13 @@
 #include <event2/event.h>
 #include <event2/http.h>
 #include <malloc.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/socket.h>
 
+#include <cstdint>
+#include <future>
 #include <vector>
 
 #include "net/netbase.h"
@@ -23,6 +29,20 @@ CService PeerOf(evhttp_request* req)
     uint16_t port = 0;
     evhttp_connection_get_peer(connection, &address, &port);
     return address ? LookupNumeric(address, port) : CService();
+}
+
+// One that ended its side together with the request may still wait for the answer.
+bool HasHungUp(evhttp_connection* connection)
+{
+    constexpr uint32_t TOGETHER = 100;  // milliseconds
+    pollfd client{bufferevent_getfd(evhttp_connection_get_bufferevent(connection)), POLLRDHUP, 0};
+    poll(&client, 1, 0);
+    if (client.revents != POLLRDHUP) return client.revents != 0;
+    // The end came with its last acknowledgement.
+    tcp_info info{};
+    socklen_t length = sizeof(info);
+    getsockopt(client.fd, IPPROTO_TCP, TCP_INFO, &info, &length);
+    return info.tcpi_last_data_recv > info.tcpi_last_ack_recv + TOGETHER;
 }
 
 void SendReply(evhttp_request* req, int status)
@@ -44,10 +64,7 @@ void ReleaseBody(const void*, size_t size, void* body)
 }
 }  // namespace
 
-HTTPRequest::HTTPRequest(evhttp_request* req, std::shared_ptr<const std::atomic<bool>> clientGone)
-    : req(req), peer(PeerOf(req)), clientGone(std::move(clientGone))
-{
-}
+HTTPRequest::HTTPRequest(evhttp_request* req) : req(req), peer(PeerOf(req)) {}
 
 HTTPRequest::~HTTPRequest()
 {
@@ -98,6 +115,16 @@ std::string HTTPRequest::ReadBody()
     }
     evbuffer_drain(buffer, body.size());
     return body;
+}
+
+bool HTTPRequest::IsClientGone() const
+{
+    std::promise<bool> gone;
+    RunOnEventLoop([&] {
+        evhttp_connection* const connection = evhttp_request_get_connection(req);
+        gone.set_value(!connection || HasHungUp(connection));
+    });
+    return gone.get_future().get();
 }
 
 void HTTPRequest::WriteHeader(const std::string& name, const std::string& value)

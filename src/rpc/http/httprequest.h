@@ -1,9 +1,7 @@
 // What handlers see of a request.
 #pragma once
 
-#include <atomic>
 #include <chrono>
-#include <memory>
 #include <string>
 #include <utility>
 
@@ -18,8 +16,7 @@ class HTTPRequest
 public:
     enum RequestMethod { UNKNOWN, GET, POST, HEAD, PUT };
 
-    // The value turns true when the client hangs up.
-    HTTPRequest(evhttp_request* req, std::shared_ptr<const std::atomic<bool>> clientGone);
+    explicit HTTPRequest(evhttp_request* req);
     ~HTTPRequest();
     HTTPRequest(const HTTPRequest&) = delete;
     HTTPRequest& operator=(const HTTPRequest&) = delete;
@@ -31,8 +28,8 @@ public:
     std::pair<bool, std::string> GetHeader(const std::string& name) const;
     std::string ReadBody();  // empty at the second call
 
-    // Whether the client has hung up instead of waiting for the answer.
-    bool IsClientGone() const { return *clientGone; }
+    // Whether the client has hung up. Asks the event loop: never call it there.
+    bool IsClientGone() const;
 
     void WriteHeader(const std::string& name, const std::string& value);
     // Called once; the event loop sends the reply, after the delay if there is one. One to HEAD has
@@ -44,6 +41,5 @@ private:
     evhttp_request* req;
     // Copied at once: the connection may go away while a worker handles the request.
     CService peer;
-    std::shared_ptr<const std::atomic<bool>> clientGone;
     bool replySent = false;
 };

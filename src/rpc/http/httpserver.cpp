@@ -51,7 +51,8 @@ void HandleRequest(evhttp_request* req, void*)
         evhttp_send_error(req, HTTP_SERVUNAVAIL, nullptr);
         return;
     }
-    auto request = std::make_unique<HTTPRequest>(req, HoldUntilAnswered(req));
+    HoldUntilAnswered(req);
+    auto request = std::make_unique<HTTPRequest>(req);
     const auto method = request->GetRequestMethod();
     const std::string uri = request->GetURI();
     LogPrintCategory("http", "Received a %s request for %s from %s\n", MethodName(method), uri,

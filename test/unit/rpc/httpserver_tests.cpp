@@ -176,7 +176,8 @@ TEST_F(HTTPServerTest, AHandlerLearnsThatItsClientHasHungUp)
         HTTPClient client(port);
         client.Send(HTTPClient::Text("GET", "/wait", "", ""));
         gate.Wait();
-        std::this_thread::sleep_for(600ms);
+        client.Send("GET /next");
+        std::this_thread::sleep_for(300ms);
     }
     EXPECT_EQ(left.get_future().wait_for(30s), std::future_status::ready);
     Stop();
@@ -329,11 +330,12 @@ TEST_F(HTTPServerTest, AClientMayEndItsSideBeforeTheAnswer)
     EXPECT_EQ(client.Receive().body.size(), largeSize);
 
     RegisterHTTPHandler("/slow", true, [](HTTPRequest* req, const std::string&) {
-        std::this_thread::sleep_for(1s);
+        std::this_thread::sleep_for(300ms);
         req->WriteReply(200, req->IsClientGone() ? "gone" : "waits");
         return true;
     });
     HTTPClient patient(port);
+    RunOnEventLoop([] { std::this_thread::sleep_for(300ms); });  // it reads both late
     patient.Send(HTTPClient::Text("GET", "/slow", "", ""));
     patient.EndSending();
     EXPECT_EQ(patient.Receive().body, "waits");
