@@ -14,18 +14,17 @@
 
 namespace
 {
+// Most masternodes may have got new keys at once, or have gone for good. The chain settles without
+// them too, but so slowly that a part of the network has days to come back.
+constexpr int LONE_BLOCKS_TO_SETTLE_ONE = 10;
+
 int settledHeight = 0;
 Electorate voters;  // at that height
 
-bool IsSettled(const CBlockIndex& tip)
+// A new block came in its producer's turn, or it would not have been connected. Only the list tells
+// whether there were turns at all.
+bool KeepsPace(const CBlockIndex& tip, const CBlockIndex& settled)
 {
-    const CBlockIndex& settled = *chainActive[std::min(settledHeight, tip.nHeight - 1)];
-    if (!IsYoung(settled)) {
-        voters.MoveTo(settled);
-        return voters.HasMajority(tip);
-    }
-    // A new block came in its producer's turn, or it would not have been connected. Only the list
-    // tells whether there were turns at all.
     if (!GetBoolOption("-litemode")) return !IsDecided(tip) && IsListed(GetSigner(tip));
     // Without a list only those count who signed before.
     return settled.nHeight < g_nStartJPOSHeight || IsKnownSigner(GetSigner(tip), settled);
@@ -40,8 +39,16 @@ int GetFinalHeight()
 
 void NoteConnected(const CBlockIndex& tip)
 {
-    if (tip.nHeight < g_nStartJPOSHeight || !IsSettled(tip)) return;
-    settledHeight = tip.nHeight;
+    if (tip.nHeight < g_nStartJPOSHeight) return;
+    const CBlockIndex& settled = *chainActive[std::min(settledHeight, tip.nHeight - 1)];
+    voters.MoveTo(settled);
+    if (IsYoung(settled) ? KeepsPace(tip, settled) : voters.HasMajority(tip)) {
+        settledHeight = tip.nHeight;
+    } else if (tip.nHeight % LONE_BLOCKS_TO_SETTLE_ONE == 0 && KeepsPace(tip, settled)) {
+        ++settledHeight;
+    } else {
+        return;
+    }
     pblocktree->WriteSettledHeight(settledHeight);
 }
 

@@ -2,8 +2,8 @@
 //
 // Once the chain is produced, what lies deep enough below its tip is final. That is measured from
 // the settled height. It moves up to a new tip once masternodes with most of the votes have signed
-// above it. So nobody settles a false chain for a node that meets him first after some hours, and
-// the lesser part of a network can always come back.
+// above it. So whoever is the first to meet a node that was off for hours cannot settle a false
+// chain for it, and the lesser part of a network can come back after days.
 //
 // On a young chain, and for a new node, one masternode's block is enough that came in turn.
 //

@@ -72,7 +72,8 @@ class FalseBlocksTest(framework.NodeTest):
         self.assertEqual(net.controller.getblockcount(), fork + 20)
 
     def test_a_shop_with_a_lock(self):
-        """The network takes a block that breaks the lock, and one masternode gives the shop others."""
+        """The network takes a block that breaks the lock. The shop goes there once most masternodes
+        have built on it, and not to the blocks of a single one."""
         net = MasternodeNetwork(self, masternodes=7, blocks=125)
         shop = net.add_node(start=False)
         net.bring_to(Stage.PRODUCING)
@@ -93,14 +94,14 @@ class FalseBlocksTest(framework.NodeTest):
         net.wait_for_sync(honest)
         stolen = net.producer_at(net.time + SLOT).sendrawtransaction(theft)
         fork, before = controller.getblockcount(), net.time
-        net.let_slots_pass([honest], 800)
+        net.let_slots_pass([honest], 60)
+        self.assertEqual(shop.getblockcount(), fork)
+        net.let_slots_pass([honest], 740)
         self.assertIn(stolen, controller.getblock(controller.getblockhash(fork + 1))["tx"])
 
         for block in self.cheat(cheat, fork, range(before + 28, before + 20 * 28, 28)):
             shop.takeblock(block)
         self.assertIn(19, [tip["branchlen"] for tip in shop.getchaintips()])
-        self.assertEqual(shop.getblockcount(), fork)
-        net.let_slots_pass([honest], 150)
         net.wait_for_tip()
         self.assertNotIn(txid, shop.getrawmempool())
 

@@ -1,9 +1,14 @@
 // Plays networks of masternodes with the program's own choice of a branch, validation/choice.h. The
 // figures there come from here: change one, build, and play again.
 //
-//     build/bin/simulate_branches [RUNS]
+//     build/bin/simulate_branches [RUNS [MASTERNODES]]
+//
+// plays each network five times, or as often as given, and with a second number only networks of
+// that size. A line tells the median and the worst of the runs. Thirty take some minutes for each
+// size; several sizes may run side by side.
 //
 // Only the turns are simpler than the real ones: nine masternodes are drawn for each nine blocks.
+// What a node holds against a block's money is not played.
 #include "chain/chain.h"
 #include "consensus/heights.h"
 #include "jpos/loop.h"
@@ -308,6 +313,10 @@ void ForgetLoops() {}
 int main(int argc, char** argv)
 {
     const int runs = argc > 1 ? std::atoi(argv[1]) : 5;
+    const auto played = [size = argc > 2 ? std::atoi(argv[2]) : 0](std::vector<int> sizes) {
+        std::erase_if(sizes, [size](int masternodes) { return size && size != masternodes; });
+        return sizes;
+    };
     std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
     ECC_Start();
     const ECCVerifyHandle verifyHandle;
@@ -319,20 +328,20 @@ int main(int argc, char** argv)
     chain.Mine(g_nStartJPOSHeight - 1);
     LOCK(cs_main);
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
-    for (const int masternodes : {7, 20, 60, 200}) {
+    for (const int masternodes : played({7, 20, 60, 200})) {
         for (const int percent : {15, 20, 25, 30, 35, 40, 45}) {
             PlayHiddenBranch(chain, masternodes, percent, runs);
         }
     }
-    for (const int minutes : {5, 20, 60, 180}) {
-        for (const int masternodes : {4, 7, 12, 30}) {
+    for (const int masternodes : played({4, 7, 12, 30})) {
+        for (const int minutes : {5, 20, 60, 180}) {
             PlayHalves(chain, masternodes, minutes, {"cheats"}, 0, runs);
         }
     }
     for (const Cheat& cheat :
          {Cheat{"sign on both sides", true}, Cheat{"show each half another block", false, true}}) {
         for (const int percent : {15, 30}) {
-            for (const int masternodes : {7, 30}) {
+            for (const int masternodes : played({7, 30})) {
                 PlayHalves(chain, masternodes, 60, cheat, percent, runs);
             }
         }

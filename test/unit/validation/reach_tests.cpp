@@ -2,6 +2,8 @@
 #include "validation/reach.h"
 
 #include "given_blocks.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "support/sporks.h"
 
 // Old blocks settle nothing, and nor does a restart.
@@ -38,4 +40,29 @@ TEST_F(GivenBlocksTest, AMinoritySettlesNothing)
     SetMockTime(GetTime() + 7200);
     GiveBranch(MutableTip(), 13, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
     EXPECT_GT(GetFinalHeight(), 250 - MAX_BRANCH_DEPTH);
+}
+
+TEST_F(GivenBlocksTest, TheChainSettlesAgainWhenAllMasternodesHaveGotNewKeys)
+{
+    SwitchHeights few;
+    few.knownSignerBlocks = 24;
+    const ScopedHeights scope(few);
+    ProduceUpTo(230);
+    SetSyncStage(MASTERNODE_SYNC_INITIAL);
+    SetMockTime(GetTime() + 7200);
+    CBlockIndex* last = MutableTip();
+    for (int i = 0; i < 25; ++i) {
+        CKey key;
+        key.MakeNewKey(true);
+        last = Give(ProduceBy(key, last));
+    }
+    ASSERT_EQ(Tip(), last);
+    pblocktree->WriteSettledHeight(last->nHeight);
+    LoadSettledHeight();
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    SetMockTime(last->nTime);
+    ProduceUpTo(last->nHeight + 100);
+    EXPECT_EQ(GetFinalHeight(), last->nHeight + 10 - MAX_BRANCH_DEPTH);
+    ProduceUpTo(last->nHeight + 200);
+    EXPECT_GT(GetFinalHeight(), last->nHeight + 150 - MAX_BRANCH_DEPTH);
 }
