@@ -157,10 +157,11 @@ std::string DescribeWrongClock()
     // As many peers as it takes to correct the time.
     const int64_t lag = GetClockLag(MIN_SAMPLES - 1);
     if (std::abs(lag) < NOTICEABLE) return "";
-    return lag > 0 ? _("Warning: This computer's clock is more than a minute behind those of its "
-                       "peers, so new blocks and payments arrive late. Set it right.")
-                   : _("Warning: This computer's clock is more than a minute ahead of those of its "
-                       "peers, so the network seems to lag behind. Set it right.");
+    return lag > 0
+               ? _("Warning: Set this computer's clock. It is more than a minute behind those of "
+                   "its peers, so new blocks and payments arrive late.")
+               : _("Warning: Set this computer's clock. It is more than a minute ahead of those "
+                   "of its peers, so the network seems to lag behind.");
 }
 
 void AddTimeData(const CNetAddr& source, int64_t nOffset)

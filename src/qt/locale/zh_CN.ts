@@ -7160,20 +7160,20 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>等待中的付款太多，手续费如此低的付款会被丢弃。请选择更高的手续费。</translation>
     </message>
     <message>
-        <source>The other coins are frozen. They can be spent once they are unfrozen.</source>
-        <translation>其他的币已冻结，解冻后即可花费。</translation>
+        <source>The free coins do not suffice. Others are frozen. They can be spent once they are unfrozen.</source>
+        <translation>可用的币不足。其他的币已冻结，解冻后即可花费。</translation>
     </message>
     <message>
-        <source>The other coins are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
-        <translation>其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
+        <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
+        <translation>可用的币不足。其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
     </message>
     <message>
-        <source>Warning: This computer&apos;s clock is more than a minute behind those of its peers, so new blocks and payments arrive late. Set it right.</source>
-        <translation>警告：本机时钟比其他节点慢一分钟以上，新区块和付款会延迟到达。请校准时间。</translation>
+        <source>Warning: Set this computer&apos;s clock. It is more than a minute behind those of its peers, so new blocks and payments arrive late.</source>
+        <translation>警告：请校准本机时间。本机时钟比其他节点慢一分钟以上，新区块和付款会延迟到达。</translation>
     </message>
     <message>
-        <source>Warning: This computer&apos;s clock is more than a minute ahead of those of its peers, so the network seems to lag behind. Set it right.</source>
-        <translation>警告：本机时钟比其他节点快一分钟以上，网络看起来像是落后了。请校准时间。</translation>
+        <source>Warning: Set this computer&apos;s clock. It is more than a minute ahead of those of its peers, so the network seems to lag behind.</source>
+        <translation>警告：请校准本机时间。本机时钟比其他节点快一分钟以上，网络看起来像是落后了。</translation>
     </message>
     <message>
         <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>

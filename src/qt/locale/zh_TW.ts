@@ -7160,20 +7160,20 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>等待中的付款太多，手續費如此低的付款會被丟棄。請選擇更高的手續費。</translation>
     </message>
     <message>
-        <source>The other coins are frozen. They can be spent once they are unfrozen.</source>
-        <translation>其他的幣已凍結，解凍後即可花費。</translation>
+        <source>The free coins do not suffice. Others are frozen. They can be spent once they are unfrozen.</source>
+        <translation>可用的幣不足。其他的幣已凍結，解凍後即可花費。</translation>
     </message>
     <message>
-        <source>The other coins are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
-        <translation>其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
+        <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
+        <translation>可用的幣不足。其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
     </message>
     <message>
-        <source>Warning: This computer&apos;s clock is more than a minute behind those of its peers, so new blocks and payments arrive late. Set it right.</source>
-        <translation>警告：本機時鐘比其他節點慢一分鐘以上，新區塊和付款會延遲到達。請校準時間。</translation>
+        <source>Warning: Set this computer&apos;s clock. It is more than a minute behind those of its peers, so new blocks and payments arrive late.</source>
+        <translation>警告：請校準本機時間。本機時鐘比其他節點慢一分鐘以上，新區塊和付款會延遲到達。</translation>
     </message>
     <message>
-        <source>Warning: This computer&apos;s clock is more than a minute ahead of those of its peers, so the network seems to lag behind. Set it right.</source>
-        <translation>警告：本機時鐘比其他節點快一分鐘以上，網路看起來像是落後了。請校準時間。</translation>
+        <source>Warning: Set this computer&apos;s clock. It is more than a minute ahead of those of its peers, so the network seems to lag behind.</source>
+        <translation>警告：請校準本機時間。本機時鐘比其他節點快一分鐘以上，網路看起來像是落後了。</translation>
     </message>
     <message>
         <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>

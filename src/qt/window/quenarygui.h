@@ -51,7 +51,7 @@ public:
 
     // --- quenarygui_states.cpp: the window's states and its dialogs ---
 
-    // Brings the window to the user's eyes.
+    // Brings the window to the user's eyes, unless it was never shown yet or the node ends.
     void showNormalIfMinimized();
     void toggleHidden();
     void showModalOverlay();

@@ -30,9 +30,10 @@ void QuenaryGUI::setNumBlocks(int count, const QDateTime& blockDate, double nVer
     }
     if (!clientModel) return;
 
+    // Below 0 when this computer's clock is slow.
+    const qint64 age = GetTime() - blockDate.toSecsSinceEpoch();
     const MainStatusBar::Tip tip{.height = count,
-                                 // A block may be newer than this computer's time.
-                                 .age = std::max(GetTime() - blockDate.toSecsSinceEpoch(), qint64{0}),
+                                 .age = std::max(age, qint64{0}),
                                  .progress = nVerificationProgress,
                                  .header = headers,
                                  .source = clientModel->getBlockSource(),

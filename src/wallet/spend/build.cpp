@@ -179,13 +179,15 @@ bool CTransactionBuilder::NeedsFrozenCoins(CAmount nNeeded)
         if (!strAlias.empty()) strMasternodes += (strMasternodes.empty() ? "" : ", ") + strAlias;
     }
     if (nFree >= nNeeded || nFree + nFrozen < nNeeded) return false;
-    Fail(strMasternodes.empty()
-             ? _("The other coins are frozen. They can be spent once they are unfrozen.")
-             : tinyformat::format(
-                   _("The other coins are frozen as the collateral of a masternode (%s). To spend "
-                     "them, unfreeze them, or take its line out of masternode.conf and start the "
-                     "program again."),
-                   strMasternodes));
+    Fail(
+        strMasternodes.empty()
+            ? _("The free coins do not suffice. Others are frozen. They can be spent once they are "
+                "unfrozen.")
+            : tinyformat::format(
+                  _("The free coins do not suffice. Others are frozen as the collateral of a "
+                    "masternode (%s). To spend them, unfreeze them, or take its line out of "
+                    "masternode.conf and start the program again."),
+                  strMasternodes));
     return true;
 }
 

@@ -237,7 +237,7 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
         walletModel()->freezeCoin(
             COutPoint(uint256S(coins[i]["txid"].get_str()), coins[i]["vout"].get_int()));
     }
-    expectResult("The other coins are frozen");
+    expectResult("Others are frozen");
     pressGet(0);
     EXPECT_EQ(table->rowCount(), 1);
 }
