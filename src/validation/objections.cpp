@@ -131,7 +131,7 @@ const char* CutBack(CBlockIndex*& end)
         const char* reason = finding.ask();
         // The network has decided. Waiting longer only lets the producer do the same in his next
         // turn, and keep this node apart.
-        finding.isOverruled = finding.voters.HasMajority(top);
+        finding.isOverruled = &top != block && finding.voters.HasMajority(top);
         if (!reason || finding.isOverruled) continue;
         objection = reason;
         end = block->pprev;
