@@ -95,7 +95,7 @@ def introduce(net, user):
     print(f"""
 This is a practice network on this machine alone. Its coins are worth nothing, and all of it is gone
 when you close the window or press Ctrl+C. Six masternodes produce a block every {SLOT} seconds.
-Your wallet holds {sum(COINS):,} KOVA.
+Your wallet holds {sum(COINS):,} tKOVA.
 
 Somebody else's address, to pay to:
   {friend}
