@@ -30,9 +30,10 @@
 
 namespace
 {
-// An honest owner changes from one operating key to another. Whoever names more could always find
-// one that a part of the network has not heard of, so then none counts.
-constexpr size_t MAX_SIGNING_KEYS = 2;
+// An honest owner changes from one operating key to another, and two parts of a network may have
+// heard of different ones. Whoever names more could always find one that some nodes lack, so then
+// none counts.
+constexpr size_t MAX_SIGNING_KEYS = 3;
 
 bool IsRecent(int64_t nKeyTime)
 {

@@ -195,7 +195,7 @@ TEST_F(LoopTest, ANewKeyCountsInTheLoopThatHasBegun)
 }
 
 // Nodes may list different ones for a moment, and an owner could see to it that they always do.
-TEST_F(LoopTest, ATurnIsTheMasternodesWhicheverOfTwoKeysItSignsWith)
+TEST_F(LoopTest, ATurnIsTheMasternodesWhicheverOfItsKeysItSignsWith)
 {
     ProduceUpTo(200);
     const JposLoop loop = GetCurrentLoop();
@@ -215,8 +215,12 @@ TEST_F(LoopTest, ATurnIsTheMasternodesWhicheverOfTwoKeysItSignsWith)
     EXPECT_TRUE(mayProduce(second));
 
     mn.key.MakeNewKey(true);
+    const CKey third = mn.key;
     EXPECT_FALSE(masternodes.Announce(mn.Broadcast(1))) << "older than the listed one";
-    for (const CKey& key : {first, second, mn.key}) EXPECT_FALSE(mayProduce(key));
+    for (const CKey& key : {first, second, third}) EXPECT_TRUE(mayProduce(key));
+    mn.key.MakeNewKey(true);
+    masternodes.Announce(mn.Broadcast(0));
+    for (const CKey& key : {first, second, third, mn.key}) EXPECT_FALSE(mayProduce(key));
 
     SetMockTime(GetTime() + 1800);
     EXPECT_TRUE(mayProduce(second));
