@@ -64,7 +64,9 @@ bool HasParentOnOffer(const uint256& txid)
 {
     const CTransactionPtr tx = mempool.get(txid);
     return tx &&
-           std::ranges::any_of(tx->vin, [](const CTxIn& in) { return IsOffered(in.prevout.hash); });
+           std::ranges::any_of(tx->vin, [](const CTxIn& in) {
+               return IsOffered(in.prevout.hash) && mempool.exists(in.prevout.hash);
+           });
 }
 
 // Ends the offer of what the peer fetched by that time and has not refused. False when that changes
@@ -393,6 +395,7 @@ void Sending::RepeatOffers()
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
     std::vector<CInv> items;
+    std::vector<CInv> questions;
     for (const CInv& inv : GetOffersFor(to)) {
         if (!WasAnnounced(to, inv.hash)) {
             // The first time it waits like all others, so that the peer can't tell its origin.
@@ -401,8 +404,12 @@ void Sending::RepeatOffers()
         }
         items.push_back(inv);
         PushWhenFull(NetMsgType::INV, items, MAX_INV_TO_SEND);
+        // A peer that has it from before a restart or a new connection asks for nothing.
+        questions.emplace_back(MSG_TX, inv.hash);
+        PushWhenFull(NetMsgType::GETDATA, questions, MAX_INV_TO_SEND);
     }
-    if (!items.empty()) Push(NetMsgType::INV, items);
+    PushWhenFull(NetMsgType::INV, items, 1);
+    PushWhenFull(NetMsgType::GETDATA, questions, 1);
 }
 
 void Sending::CheckBlockDownload()

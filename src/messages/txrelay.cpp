@@ -32,6 +32,7 @@
 #include "validation/inputs.h"
 #include "validation/lookups.h"
 #include "validation/pool/accept.h"
+#include "validation/signals.h"
 #include "validation/tx_check.h"
 
 namespace
@@ -276,10 +277,6 @@ bool AcceptsTransactionsFrom(const CNode& node)
 bool HandleTransaction(PeerMessage& message)
 {
     CNode& from = message.from;
-    if (!AcceptsTransactionsFrom(from)) {
-        LogPrintCategory("net", "transaction sent in violation of protocol peer=%d\n", from.id);
-        return true;
-    }
     if (message.payload.size() > MAX_TX_BYTES + MAX_SIGNER_BYTES) {
         if (message.command == NetMsgType::TX) message.Punish(100);
         return LogPrintError("message %s size = %u", message.command, message.payload.size());
@@ -294,10 +291,15 @@ bool HandleTransaction(PeerMessage& message)
         message.payload >> record.tx;
     }
     const CTransaction& tx = record.tx;
+    inv.hash = tx.GetHash();
+    GetMainSignals().Inventory(inv.hash);  // the peer has it; see Sending::RepeatOffers
+    if (!AcceptsTransactionsFrom(from)) {
+        LogPrintCategory("net", "transaction sent in violation of protocol peer=%d\n", from.id);
+        return true;
+    }
     const bool fLockRequest = inv.type == MSG_TXLOCK_REQUEST;
     if (inv.type != MSG_TX && !HasOnlyPayments(tx, fLockRequest)) return false;
 
-    inv.hash = tx.GetHash();
     from.AddInventoryKnown(inv);
     itemRequests.Finish(from.id, inv);
     if (inv.type == MSG_UBTX) {

@@ -406,15 +406,15 @@ void CWallet::SubmitWaiting()
     std::multimap<int64_t, const CWalletTx*> waiting;
     for (const uint256& hash : setToSubmit) {
         const CWalletTx* wtx = GetWalletTx(hash);
-        if (wtx && !wtx->IsAbandoned() && !wtx->InMempool() &&
-            wtx->GetDepthInMainChain(false) == 0) {
+        if (wtx && !wtx->IsAbandoned() && wtx->GetDepthInMainChain(false) == 0) {
             waiting.emplace(wtx->nOrderPos, wtx);
         }
     }
     setToSubmit.clear();
     for (const auto& [position, wtx] : waiting) {
         CValidationState state;
-        if (!AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true)) {
+        if (!wtx->InMempool() &&
+            !AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true)) {
             setToSubmit.insert(wtx->GetHash());
         } else if (wtx->fUnsent) {
             OfferTransaction(wtx->GetHash());

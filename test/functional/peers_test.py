@@ -111,6 +111,35 @@ class PeersTest(framework.NodeTest):
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in (first, spends_it)],
                          [False, False])
 
+    def test_a_payment_that_is_out_is_known_to_be_sent_soon_after_a_kill(self):
+        """The peer that has it does not ask for it again."""
+        payer = self.started()
+        payer.generate(102)
+        peer = self.started(payer)
+        self.expect_same_tip(payer, peer)
+        sent = [payer.sendtoaddress(payer.getnewaddress(), amount) for amount in (1, 2)]
+        wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
+        payer.kill()
+        payer.start(f"-addnode=127.0.0.1:{peer.port}")
+        wait_until(lambda: not any(payer.gettransaction(txid)["unsent"] for txid in sent),
+                   "the note")
+
+    def test_a_payment_in_a_block_that_nobody_saw_goes_out_once_it_is_replaced(self):
+        payer = self.started()
+        payer.generate(102)
+        peer = self.started(payer)
+        self.expect_same_tip(payer, peer)
+        payer.setnetworkactive(False)
+        wait_until(lambda: not peer.getpeerinfo(), "the separation")
+        txid = payer.sendtoaddress(payer.getnewaddress(), 1)
+        payer.generate(1)
+        peer.generate(2)
+        payer.setnetworkactive(True)
+        payer.addnode(f"127.0.0.1:{peer.port}", "onetry")
+        self.expect_same_tip(payer, peer)
+        wait_until(lambda: txid in peer.getrawmempool(), "the payment")
+        wait_until(lambda: not payer.gettransaction(txid)["unsent"], "the note")
+
     def test_hostile_peers(self):
         """Each is dropped or does no harm, and an honest peer is served meanwhile."""
         node = self.started()

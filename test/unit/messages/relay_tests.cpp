@@ -12,6 +12,7 @@
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
 #include "messages/orphans.h"
+#include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "messages/questiontime.h"
 #include "messages/txrelay.h"
@@ -136,6 +137,25 @@ TEST_F(RelayTest, OwnTransactionsThatAPeerDoesNotKeepAreOfferedToItAgain)
     EXPECT_FALSE(IsOffered(refused.GetHash()));
     refuse(refused);
     EXPECT_FALSE(IsOffered(refused.GetHash())) << "others have it by now";
+}
+
+TEST_F(RelayTest, AChildIsNotHeldBackByAParentInABlock)
+{
+    const CTransaction parent = Payment(), child = node.chain.Spend(parent);
+    for (const CTransaction& tx : {parent, child}) {
+        TestChain::ForceIntoPool(tx);
+        OfferTransaction(tx.GetHash());
+    }
+    const auto peer = node.Connect({}, true);
+    EXPECT_EQ(Announced(*peer), Items({parent, child}));
+    peer->Send("getdata", Items({child}));
+    peer->Receive("tx");
+    FinishOffers(node.connman);
+    EXPECT_TRUE(IsOffered(child.GetHash()));
+    node.chain.Mine(1, {parent});
+    peer->Sync();
+    FinishOffers(node.connman);
+    EXPECT_FALSE(IsOffered(child.GetHash()));
 }
 
 TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
