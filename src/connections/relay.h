@@ -19,7 +19,7 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv);
 // announcement is lost when no peer hears it, so this one is repeated until a peer is known to have
 // the transaction.
 void OfferTransaction(const uint256& txid);
-// A peer has taken the transaction or announced it.
+// A peer has the transaction.
 void EndOffer(const uint256& txid);
 bool IsOffered(const uint256& txid);
 // What the peer is to hear of, in the order of the offers.

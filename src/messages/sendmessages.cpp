@@ -63,8 +63,7 @@ bool DoesAnyMessageWait(CNode& peer)
 bool HasParentOnOffer(const uint256& txid)
 {
     const CTransactionPtr tx = mempool.get(txid);
-    return tx &&
-           std::ranges::any_of(tx->vin, [](const CTxIn& in) {
+    return tx && std::ranges::any_of(tx->vin, [](const CTxIn& in) {
                return IsOffered(in.prevout.hash) && mempool.exists(in.prevout.hash);
            });
 }

@@ -361,17 +361,25 @@ void CWallet::MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bo
         [=](const CWalletTx& wtx) { return conflictDepth < wtx.GetDepthInMainChain(); }, fStore);
 }
 
-void CWallet::RuleOutLostRewards()
+// A conflict, or a reward that another branch has never paid out. That branch lasts as long as its
+// first block.
+static uint256 FindBlockAgainst(const CWalletTx& wtx)
+{
+    if (wtx.IsMarkedConflicted()) return wtx.hashBlock;
+    const CBlockIndex* block = wtx.IsCoinBase() ? LookupBlockIndex(wtx.hashBlock) : nullptr;
+    if (!block || chainActive.Contains(block)) return {};
+    const CBlockIndex* rival = chainActive.Next(chainActive.FindFork(block));
+    return rival ? rival->GetBlockHash() : uint256();
+}
+
+void CWallet::RuleOutSpenders(bool fStore)
 {
     for (const auto& [hash, wtx] : mapWallet) {
-        const CBlockIndex* block = wtx.IsCoinBase() ? LookupBlockIndex(wtx.hashBlock) : nullptr;
-        if (!block || chainActive.Contains(block)) continue;
-        // The other branch lasts as long as its first block.
-        const CBlockIndex* rival = chainActive.Next(chainActive.FindFork(block));
-        if (!rival) continue;
+        const uint256 hashBlock = FindBlockAgainst(wtx);
+        if (hashBlock.IsNull()) continue;
         for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
              spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
-            MarkConflicted(rival->GetBlockHash(), spend->second->GetHash(), true);
+            MarkConflicted(hashBlock, spend->second->GetHash(), fStore);
         }
     }
 }
@@ -430,7 +438,7 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
     if (otherBranch) {
         // Payments that a block had ruled out spend their inputs again once it is gone.
         MarkDirty();
-        RuleOutLostRewards();
+        RuleOutSpenders(true);
     }
     nLastTipTime = tip->GetBlockTime();
     if (initialDownload) return;

@@ -315,13 +315,7 @@ void CWallet::LinkLoaded()
         mapOrderedTx.emplace(wtx.nOrderPos, TxPair(&wtx, nullptr));
         AddToSpends(wtx);
     }
-    for (const auto& [hash, wtx] : mapWallet) {
-        if (!wtx.IsMarkedConflicted()) continue;
-        for (auto spend = mapTxSpends.lower_bound(COutPoint(hash, 0));
-             spend != mapTxSpends.end() && spend->first.hash == hash; ++spend) {
-            MarkConflicted(wtx.hashBlock, spend->second->GetHash(), false);
-        }
-    }
+    RuleOutSpenders(false);
 }
 
 // Copies of one payment, such as one with other signatures, share what the user knows about it.

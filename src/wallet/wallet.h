@@ -523,8 +523,8 @@ private:
     bool RestoreNotes(CWalletTx& wtx, CWalletDB* pwalletdb) const;
     uint32_t SmartTime(const CWalletTx& wtx, int64_t nBlockTime) const;
     void MarkConflicted(const uint256& hashBlock, const uint256& hashTx, bool fStore);
-    // What spends the reward of a block that another branch has replaced can be in no block.
-    void RuleOutLostRewards();
+    // What spends a transaction that the chain has ruled out can be in no block either.
+    void RuleOutSpenders(bool fStore);
     // Puts the mark on the transaction and on all that spend its outputs, where `applies` says so.
     // Gives the marked ones.
     std::vector<uint256> MarkWithDescendants(const uint256& hashTx, const uint256& mark,

@@ -181,6 +181,29 @@ TEST_F(TrackingTest, AConflictFreesTheOtherInputs)
     EXPECT_EQ(Depth(rival), -1);
 }
 
+TEST_F(TrackingTest, AConflictThatComesBackRulesOutWhatWasPaidMeanwhile)
+{
+    const CTransaction a = PaymentTo(NewScript());
+    chain.Mine(1, {a});
+    const CTransaction payment = Spend({a}, NewScript());
+    ASSERT_TRUE(chain.Send(payment));
+    CBlockIndex* const block = chain.Mine(1, {Spend({a}, chain.script, 2e5)});
+    Disconnect(block->nHeight);
+    mempool.clear();
+    const CTransaction child = Spend({payment}, chain.script);
+    ASSERT_TRUE(chain.Send(payment) && chain.Send(child));
+    EXPECT_EQ(Depth(child), 0);
+
+    CValidationState state;
+    {
+        LOCK(cs_main);
+        ASSERT_TRUE(ReconsiderBlock(state, block));
+    }
+    ASSERT_TRUE(ActivateBestChain(state, Params()));
+    EXPECT_EQ(Depth(payment), -1);
+    EXPECT_EQ(Depth(child), -1);
+}
+
 // Its sender can do that to any shop. The lock is one block too short for the block of the rival.
 TEST_F(TrackingTest, ALockedPaymentThatWasRuledOutIsReadAgain)
 {
