@@ -46,7 +46,8 @@ private:
 
 namespace GUIUtil
 {
-// Whether the program starts when the user logs in.
+// Whether the program starts when the user logs in, and opens the wallet that is open now. Only the
+// user can say that on macOS, whose login items take no options.
 bool GetStartOnSystemStartup();
 // False when the change could not be stored.
 bool SetStartOnSystemStartup(bool start);

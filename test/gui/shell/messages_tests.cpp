@@ -19,6 +19,7 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 
+#include <csignal>
 #include <future>
 #include <mutex>
 
@@ -102,6 +103,21 @@ TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
     ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
     stop();
     EXPECT_TRUE(read);
+}
+
+TEST_F(Messages, AFatalErrorKeepsNobodyWaitingAfterASignal)
+{
+    start();
+    const std::function<void(QWidget*)> signalLate = [&](QWidget*) {
+        if (TopLevel<ShutdownWindow>() || window()->isVisible()) return expectDialog(signalLate);
+        std::raise(SIGTERM);
+    };
+    expectDialog(signalLate);
+    // A thread of the node must not wait for an answer either.
+    AbortWithFatalError("Disk space is low!", "The disk is full");
+    EXPECT_FALSE(uiInterface.ThreadSafeMessageBox("The disk is full", "", Hub::STYLE_ERROR));
+    ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
+    stop();
 }
 
 TEST_F(Messages, AWarningStandsOnEveryPageUntilItsCauseIsGone)
