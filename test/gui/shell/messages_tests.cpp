@@ -7,6 +7,7 @@
 #include "qt/window/quenarygui.h"
 #include "qt/window/walletview.h"
 #include "util/args.h"
+#include "util/shutdown.h"
 #include "util/ui_interface.h"
 #include "validation/disk/flush.h"
 
@@ -108,14 +109,17 @@ TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
 TEST_F(Messages, AFatalErrorKeepsNobodyWaitingAfterASignal)
 {
     start();
-    const std::function<void(QWidget*)> signalLate = [&](QWidget*) {
+    const std::function<void(QWidget*)> signalLate = [&](QPointer<QWidget> box) {
         if (TopLevel<ShutdownWindow>() || window()->isVisible()) return expectDialog(signalLate);
         std::raise(SIGTERM);
+        EXPECT_TRUE(waitUntil([&] { return !box || !box->isVisible(); }));
     };
     expectDialog(signalLate);
-    // A thread of the node must not wait for an answer either.
-    AbortWithFatalError("Disk space is low!", "The disk is full");
-    EXPECT_FALSE(uiInterface.ThreadSafeMessageBox("The disk is full", "", Hub::STYLE_ERROR));
+    StartShutdown();
+    auto answer = std::async(std::launch::async, [] {
+        return uiInterface.ThreadSafeMessageBox("The disk is full", "", Hub::STYLE_ERROR);
+    });
+    EXPECT_FALSE(answer.get()) << "while the window cannot show it yet";
     ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
     stop();
 }

@@ -175,6 +175,8 @@ TEST(LoginItem, IsAnEntryInTheAutostartFolder)
     entry.close();
     EXPECT_FALSE(GUIUtil::GetStartOnSystemStartup());
 
+    EXPECT_TRUE(GUIUtil::SetStartOnSystemStartup(true));
+    EXPECT_TRUE(GUIUtil::GetStartOnSystemStartup());
     EXPECT_TRUE(GUIUtil::SetStartOnSystemStartup(false));
     EXPECT_FALSE(entry.exists());
 }
