@@ -46,8 +46,8 @@ private:
 
 namespace GUIUtil
 {
-// Whether the program starts when the user logs in, and opens the wallet that is open now. Only the
-// user can say that on macOS, whose login items take no options.
+// Whether the program starts when the user logs in, with the wallet that is open now. On macOS a
+// login item takes no options, so the usual wallet opens.
 bool GetStartOnSystemStartup();
 // False when the change could not be stored.
 bool SetStartOnSystemStartup(bool start);

@@ -80,6 +80,13 @@ bool QuenaryGUI::message(const QString& title, const QString& message, unsigned 
 
 bool QuenaryGUI::showBox(const QString& title, const QString& text, unsigned int style)
 {
+    const bool endsNode = (style & Hub::ICON_ERROR) && ShutdownRequested();
+    if (endsNode && errorBox) {
+        // One error brings about others, and a box over that which is waited for could not be
+        // closed.
+        if (!errorBox->text().contains(text)) errorBox->setText(errorBox->text() + "\n\n" + text);
+        return false;
+    }
     showNormalIfMinimized();
     const QMessageBox::StandardButtons buttons(QFlag(style & Hub::BUTTON_MASK));
     auto* box = new QMessageBox(Severity<QMessageBox>(style), title, text,
@@ -91,7 +98,7 @@ bool QuenaryGUI::showBox(const QString& title, const QString& text, unsigned int
     GUIUtil::keepOnScreen(*box);
     if (IsWaitedFor(style)) return box->exec() == QMessageBox::Ok;
 
-    if ((style & Hub::ICON_ERROR) && ShutdownRequested() && !errorBox) errorBox = box;
+    if (endsNode) errorBox = box;
     box->show();
     return false;
 }
