@@ -52,6 +52,7 @@ fs::path logPath;
 
 void HandleSIGTERM(int)
 {
+    fEndedBySignal = true;
     fRequestShutdown = true;
 }
 

@@ -3,6 +3,7 @@
 #include "util/time.h"
 
 std::atomic<bool> fRequestShutdown{false};
+std::atomic<bool> fEndedBySignal{false};
 std::atomic<bool> fRestartRequested{false};
 
 void StartShutdown()

@@ -6,6 +6,8 @@
 #include <functional>
 
 extern std::atomic<bool> fRequestShutdown;
+// The request came from outside, so nobody need be there to read anything.
+extern std::atomic<bool> fEndedBySignal;
 // Set once the ordered shutdown has begun; ShutdownRequested() then stays true for good.
 extern std::atomic<bool> fRestartRequested;
 

@@ -268,10 +268,10 @@ void QuenaryApplication::shutdownResult()
 void QuenaryApplication::handleRunawayException(const QString& message)
 {
     shutdownPoll.stop();
-    GUIUtil::showMessage(nullptr, QMessageBox::Critical, "Runaway exception",
-                         QuenaryGUI::tr("A fatal error occurred. Kova Core can no longer continue "
-                                        "safely and will quit.") +
-                             "\n\n" + message);
+    GUIUtil::showLastMessage("Runaway exception",
+                             QuenaryGUI::tr("A fatal error occurred. Kova Core can no longer "
+                                            "continue safely and will quit.") +
+                                 "\n\n" + message);
     // Without destructors: the node's threads still use what they would destroy.
     std::_Exit(EXIT_FAILURE);
 }
@@ -295,7 +295,7 @@ bool QuenaryApplication::restart() const
 {
     qDebug() << __func__ << ": Restart initiated...";
     if (QProcess::startDetached(applicationFilePath(), *restartArguments)) return true;
-    GUIUtil::showMessage(nullptr, QMessageBox::Critical, QObject::tr("Kova Core"),
-                         tr("Kova Core has shut down but could not be started again."));
+    GUIUtil::showLastMessage(QObject::tr("Kova Core"),
+                             tr("Kova Core has shut down but could not be started again."));
     return false;
 }

@@ -5,6 +5,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/qvaluecombobox.h"
 #include "wallet/wallet.h"
@@ -18,7 +19,6 @@
 #include <QMetaProperty>
 #include <QPushButton>
 #include <QSettings>
-#include <QSpinBox>
 #include <QTabWidget>
 #include <QTimer>
 #include <QValidator>
@@ -52,7 +52,6 @@ public:
 bool IsUsable(const OptionsForm::Proxy& proxy)
 {
     if (!proxy.use->isChecked()) return true;
-    // The field's validator lets "1,080" and "+80" through.
     const int port = proxy.port->text().toInt();
     return IsProxyHost(proxy.host->text()) && port >= 1 && port <= 65535 &&
            proxy.port->text() == QString::number(port);
@@ -87,6 +86,9 @@ OptionsDialog::OptionsDialog(QWidget* parent, bool enableWallet)
     fillChoices();
     connectProxies();
 
+    for (const CountBox* box : findChildren<CountBox*>()) {
+        connect(box, &CountBox::valueChanged, this, &OptionsDialog::updateStatus);
+    }
     connect(warningTimer, &QTimer::timeout, this, &OptionsDialog::updateStatus);
     connect(ui->okButton, &QPushButton::clicked, this, &OptionsDialog::submit);
     connect(ui->cancelButton, &QPushButton::clicked, this, &QDialog::reject);
@@ -252,18 +254,25 @@ void OptionsDialog::confirmReset()
     QCoreApplication::quit();
 }
 
-void OptionsDialog::updateStatus()
+QString OptionsDialog::fault() const
 {
     // The node refuses to start with a bad proxy, and this dialog could not be reached again.
-    const bool usable = IsUsable(ui->proxy) && IsUsable(ui->torProxy);
-    ui->okButton->setEnabled(usable);
+    if (!IsUsable(ui->proxy) || !IsUsable(ui->torProxy)) {
+        return tr("The supplied proxy address is invalid.");
+    }
+    for (const CountBox* box : findChildren<CountBox*>()) {
+        if (const QString text = box->fault(); !text.isEmpty()) return text;
+    }
+    return {};
+}
 
-    QString status;
-    if (!usable) {
-        status = tr("The supplied proxy address is invalid.");
-    } else if (warningTimer->isActive()) {
+void OptionsDialog::updateStatus()
+{
+    QString status = fault();
+    ui->okButton->setEnabled(status.isEmpty());
+    if (status.isEmpty() && warningTimer->isActive()) {
         status = tr("This change would require a client restart.");
-    } else if (model && model->isRestartRequired()) {
+    } else if (status.isEmpty() && model && model->isRestartRequired()) {
         status = tr("Client restart required to activate changes.");
     }
     ui->statusLabel->setText(status);

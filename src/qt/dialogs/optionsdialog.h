@@ -36,6 +36,8 @@ private:
     void confirmReset();
     // Which settings a reset takes away.
     QString describeReset() const;
+    // Why the dialog cannot be accepted; empty when it can.
+    QString fault() const;
     // The OK button and the line beside it.
     void updateStatus();
     void updateDefaultProxyNets();

@@ -2,6 +2,7 @@
 
 #include "consensus/deployment.h"
 #include "qt/util/forms.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/qvaluecombobox.h"
 #include "util/options.h"
@@ -11,10 +12,8 @@
 #include <QDialog>
 #include <QGridLayout>
 #include <QGroupBox>
-#include <QIntValidator>
 #include <QLabel>
 #include <QPushButton>
-#include <QSpinBox>
 #include <QTabWidget>
 
 using GUIUtil::named;
@@ -32,18 +31,17 @@ QCheckBox* CheckBox(const char* name, const QString& text, const QString& toolTi
     return box;
 }
 
-QSpinBox* SpinBox(const char* name, int minimum, int maximum)
+CountBox* NewCountBox(const char* name, qint64 least, qint64 most)
 {
-    auto* const box = named<QSpinBox>(name);
-    box->setRange(minimum, maximum);
+    auto* const box = named<CountBox>(name, least, most);
     box->setMinimumWidth(96);
     return box;
 }
 
 // With the range of the node's option.
-QSpinBox* SpinBox(const char* name, OptionOf<int64_t> option)
+CountBox* NewCountBox(const char* name, OptionOf<int64_t> option)
 {
-    return SpinBox(name, static_cast<int>((*option).least), static_cast<int>((*option).most));
+    return NewCountBox(name, (*option).least, (*option).most);
 }
 
 QLabel* Label(const QString& name, const QString& text, QWidget* buddy = nullptr)
@@ -115,14 +113,14 @@ QWidget* OptionsForm::mainTab()
     quenaryAtStartup =
         CheckBox("quenaryAtStartup", tr("&Start Kova Core on system login"),
                  tr("Automatically start Kova Core after logging in to the system."));
-    databaseCache = SpinBox("databaseCache", "-dbcache");
-    threadsScriptVerif = SpinBox("threadsScriptVerif", -GetNumCores(), 16);
-    threadsScriptVerif->setToolTip(tr("(0 = auto, <0 = leave that many cores free)"));
+    databaseCache = NewCountBox("databaseCache", "-dbcache");
+    threadsScriptVerif = NewCountBox("threadsScriptVerif", -GetNumCores(), 16);
 
     QGridLayout* const grid = Grid(2);
     AddRow(grid, tr("Size of &database cache"), databaseCache);
     grid->addWidget(Label("databaseCacheUnitLabel", tr("MB")), 0, 2);
-    AddRow(grid, tr("Number of script &verification threads"), threadsScriptVerif);
+    AddRow(grid, tr("Number of script &verification threads"), threadsScriptVerif)
+        ->setToolTip(tr("(0 = auto, <0 = leave that many cores free)"));
 
     QVBoxLayout* const page = Page("tabMain");
     page->addWidget(quenaryAtStartup);
@@ -162,9 +160,9 @@ QWidget* OptionsForm::walletTab()
         expert->addWidget(box);
     }
 
-    mixwellRounds = SpinBox("mixwellRounds", 2, 8);
+    mixwellRounds = NewCountBox("mixwellRounds", 2, 8);
     mixwellRounds->setValue(4);
-    mixwellAmount = SpinBox("mixwellAmount", 2, 2000);
+    mixwellAmount = NewCountBox("mixwellAmount", 2, 2000);
     mixwellAmount->setSingleStep(10);
     mixwellAmount->setValue(1000);
     QGridLayout* const grid = Grid(2);
@@ -216,7 +214,6 @@ QLayout* OptionsForm::proxyFields(Proxy& fields, const QString& suffix)
     fields.port = named<QLineEdit>("proxyPort" + suffix);
     fields.port->setToolTip(tr("Port of the proxy (e.g. 9050)"));
     fields.port->setFixedWidth(60);
-    fields.port->setValidator(new QIntValidator(1, 65535, fields.port));
     fields.port->setEnabled(false);
 
     auto* const row = new QHBoxLayout;

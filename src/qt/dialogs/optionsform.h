@@ -2,13 +2,13 @@
 
 #include <QCoreApplication>
 
+class CountBox;
 class QCheckBox;
 class QDialog;
 class QLabel;
 class QLayout;
 class QLineEdit;
 class QPushButton;
-class QSpinBox;
 class QTabWidget;
 class QValidatedLineEdit;
 class QValueComboBox;
@@ -31,8 +31,8 @@ public:
     QWidget* tabWallet;
 
     QCheckBox* quenaryAtStartup;
-    QSpinBox* databaseCache;
-    QSpinBox* threadsScriptVerif;
+    CountBox* databaseCache;
+    CountBox* threadsScriptVerif;
 
     QCheckBox* coinControlFeatures;
     QCheckBox* showMasternodesTab;
@@ -40,8 +40,8 @@ public:
     QCheckBox* lowKeysWarning;
     QCheckBox* mixwellMultiSession;
     QCheckBox* spendZeroConfChange;
-    QSpinBox* mixwellRounds;
-    QSpinBox* mixwellAmount;
+    CountBox* mixwellRounds;
+    CountBox* mixwellAmount;
 
     QCheckBox* mapPortUpnp;
     QCheckBox* allowIncoming;

@@ -135,11 +135,12 @@ CAssetId_AssetInfo_IndexValue PayloadForm::requireOwnAsset(const CWallet& wallet
     return info;
 }
 
-uint16_t PayloadForm::requireCandyMonths(const QLineEdit* field)
+uint16_t PayloadForm::requireCandyMonths(QLineEdit* field)
 {
     const int months = field->text().toInt();
     Refusal::unless(months >= 1 && months <= MAX_CANDY_MONTHS,
-                    tr("Invalid candy expired (min: %1, max: %2)").arg(1).arg(MAX_CANDY_MONTHS));
+                    tr("Invalid candy expired (min: %1, max: %2)").arg(1).arg(MAX_CANDY_MONTHS),
+                    field);
     return static_cast<uint16_t>(months);
 }
 

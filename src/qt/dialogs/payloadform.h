@@ -72,7 +72,7 @@ public:
     static CAmount requireBurn();
     static uint256 requireAssetId(const std::string& name);
     static CAssetId_AssetInfo_IndexValue requireOwnAsset(const CWallet& wallet, const uint256& id);
-    static uint16_t requireCandyMonths(const QLineEdit* field);
+    static uint16_t requireCandyMonths(QLineEdit* field);
 
     // Why a transaction was not sent; never empty. Any thread.
     static QString describeFailure(const PayloadResult& result, const QString& notCommitted);

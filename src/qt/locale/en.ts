@@ -612,10 +612,6 @@ An additional issue cannot be taken back.</translation>
         <translation>(Un)select all</translation>
     </message>
     <message>
-        <source>freeze the ticked coins</source>
-        <translation>Freeze the ticked coins</translation>
-    </message>
-    <message>
         <source>Non-anonymized input selected. &lt;b&gt;Mixwell will be disabled.&lt;/b&gt;&lt;br&gt;&lt;br&gt;If you still want to use Mixwell, please deselect all non-nonymized inputs first and then check Mixwell checkbox again.</source>
         <translation>You have selected an input that is not anonymized. &lt;b&gt;Mixwell will be disabled.&lt;/b&gt;&lt;br&gt;&lt;br&gt;If you still want to use Mixwell, please deselect all such inputs first, and then tick Mixwell again.</translation>
     </message>
@@ -1291,6 +1287,13 @@ An additional issue cannot be taken back.</translation>
         <source>Requested payments history</source>
         <translation>Requested Payments</translation>
     </message>
+    <message numerus="yes">
+        <source>Remove %n request(s) from the list? What is paid for them still arrives.</source>
+        <translation>
+            <numerusform>Remove %n request from the list? What is paid for it still arrives.</numerusform>
+            <numerusform>Remove %n requests from the list? What is paid for them still arrives.</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsDialog</name>
@@ -1313,10 +1316,6 @@ An additional issue cannot be taken back.</translation>
 </context>
 <context>
     <name>SendCoinsEntry</name>
-    <message>
-        <source>The locked month of transaction</source>
-        <translation>For how many months the coins are locked</translation>
-    </message>
     <message>
         <source>&amp;Locked Month:</source>
         <translation>Months &amp;Locked:</translation>

@@ -1038,10 +1038,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>解冻未花费的币</translation>
     </message>
     <message>
-        <source>freeze the ticked coins</source>
-        <translation>冻结勾选的币</translation>
-    </message>
-    <message>
         <source>This coin is the collateral of your masternode %1, which ends for good when a payment spends it. Unfreeze it?</source>
         <translation>这枚币是您的主节点 %1 的抵押金，一旦被付款花费，该主节点就永久终止。要解冻吗？</translation>
     </message>
@@ -1052,6 +1048,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Cancel</source>
         <translation>取消</translation>
+    </message>
+    <message>
+        <source>Freeze the ticked coins until the program ends</source>
+        <translation>冻结勾选的币，直到程序退出</translation>
     </message>
 </context>
 <context>
@@ -1353,6 +1353,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>
             <numerusform>预计在 %n 个区块内开始确认。</numerusform>
         </translation>
+    </message>
+    <message>
+        <source>Enter the fee that you want to pay.</source>
+        <translation>请输入您要支付的手续费。</translation>
     </message>
 </context>
 <context>
@@ -3027,13 +3031,6 @@ Do you want to replace it?</source>
     </message>
 </context>
 <context>
-    <name>QuenaryAmountField</name>
-    <message>
-        <source>What was pasted is no amount, and the field has not changed.</source>
-        <translation>粘贴的内容不是金额，输入框未改变。</translation>
-    </message>
-</context>
-<context>
     <name>QuenaryApplication</name>
     <message>
         <source>Kova Core has shut down but could not be started again.</source>
@@ -4229,6 +4226,20 @@ Do you want to replace it?</source>
         <source>This wallet cannot spend what is paid to the address of the request. Remove it, and make a new one.</source>
         <translation>此钱包无法花费支付到该请求地址的款项。请删除该请求，并新建一个。</translation>
     </message>
+    <message>
+        <source>Remove requests</source>
+        <translation>移除付款请求</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
+    <message numerus="yes">
+        <source>Remove %n request(s) from the list? What is paid for them still arrives.</source>
+        <translation>
+            <numerusform>要从列表中移除 %n 个付款请求吗？为其支付的款项仍会到账。</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsDialog</name>
@@ -4334,10 +4345,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The Kova amount to send</source>
         <translation>要发送的 Kova 金额</translation>
-    </message>
-    <message>
-        <source>The locked month of transaction</source>
-        <translation>交易锁定的月数</translation>
     </message>
     <message>
         <source>&amp;Locked Month:</source>
@@ -5323,6 +5330,17 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Will be sent %1</source>
         <translation>将%1发送</translation>
+    </message>
+</context>
+<context>
+    <name>TypedNumber</name>
+    <message>
+        <source>Enter a whole number from %1 to %2.</source>
+        <translation>请输入 %1 到 %2 之间的整数。</translation>
+    </message>
+    <message>
+        <source>Enter an amount up to %1, without commas and with a point before the decimals.</source>
+        <translation>请输入不超过 %1 的金额，不要使用逗号，小数前用点号。</translation>
     </message>
 </context>
 <context>

@@ -1038,10 +1038,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>解凍未花費的幣</translation>
     </message>
     <message>
-        <source>freeze the ticked coins</source>
-        <translation>凍結勾選的幣</translation>
-    </message>
-    <message>
         <source>This coin is the collateral of your masternode %1, which ends for good when a payment spends it. Unfreeze it?</source>
         <translation>這枚幣是您的主節點 %1 的抵押金，一旦被付款花費，該主節點就永久終止。要解凍嗎？</translation>
     </message>
@@ -1052,6 +1048,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Cancel</source>
         <translation>取消</translation>
+    </message>
+    <message>
+        <source>Freeze the ticked coins until the program ends</source>
+        <translation>凍結勾選的幣，直到程式結束</translation>
     </message>
 </context>
 <context>
@@ -1353,6 +1353,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>
             <numerusform>預計在 %n 個區塊內開始確認。</numerusform>
         </translation>
+    </message>
+    <message>
+        <source>Enter the fee that you want to pay.</source>
+        <translation>請輸入您要支付的手續費。</translation>
     </message>
 </context>
 <context>
@@ -3027,13 +3031,6 @@ Do you want to replace it?</source>
     </message>
 </context>
 <context>
-    <name>QuenaryAmountField</name>
-    <message>
-        <source>What was pasted is no amount, and the field has not changed.</source>
-        <translation>貼上的內容不是金額，輸入框未改變。</translation>
-    </message>
-</context>
-<context>
     <name>QuenaryApplication</name>
     <message>
         <source>Kova Core has shut down but could not be started again.</source>
@@ -4229,6 +4226,20 @@ Do you want to replace it?</source>
         <source>This wallet cannot spend what is paid to the address of the request. Remove it, and make a new one.</source>
         <translation>此錢包無法花費支付到該請求位址的款項。請刪除該請求，並建立新的請求。</translation>
     </message>
+    <message>
+        <source>Remove requests</source>
+        <translation>移除付款請求</translation>
+    </message>
+    <message>
+        <source>Cancel</source>
+        <translation>取消</translation>
+    </message>
+    <message numerus="yes">
+        <source>Remove %n request(s) from the list? What is paid for them still arrives.</source>
+        <translation>
+            <numerusform>要從清單中移除 %n 個付款請求嗎？為其支付的款項仍會到帳。</numerusform>
+        </translation>
+    </message>
 </context>
 <context>
     <name>SendCoinsDialog</name>
@@ -4334,10 +4345,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The Kova amount to send</source>
         <translation>要傳送的 Kova 金額</translation>
-    </message>
-    <message>
-        <source>The locked month of transaction</source>
-        <translation>交易鎖定的月數</translation>
     </message>
     <message>
         <source>&amp;Locked Month:</source>
@@ -5323,6 +5330,17 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Will be sent %1</source>
         <translation>將%1傳送</translation>
+    </message>
+</context>
+<context>
+    <name>TypedNumber</name>
+    <message>
+        <source>Enter a whole number from %1 to %2.</source>
+        <translation>請輸入 %1 到 %2 之間的整數。</translation>
+    </message>
+    <message>
+        <source>Enter an amount up to %1, without commas and with a point before the decimals.</source>
+        <translation>請輸入不超過 %1 的金額，不要使用逗號，小數前用點號。</translation>
     </message>
 </context>
 <context>

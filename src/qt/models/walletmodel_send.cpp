@@ -60,7 +60,10 @@ public:
     {
         if (wallet.IsLocked()) return CreationFailed;
         LOCK2(cs_main, wallet.cs_wallet);
-        coinBalance = model.getBalance(wishes.control);
+        // Without a selection the whole balance counts, frozen coins included: the wallet then says
+        // what keeps it from spending them.
+        const bool selected = wishes.control && wishes.control->HasSelected();
+        coinBalance = model.getBalance(selected ? wishes.control : nullptr);
         for (const SendCoinsRecipient& recipient : transaction.getRecipients()) {
             if (const Status status = add(recipient); status != Ok) return status;
         }

@@ -46,7 +46,8 @@ private:
 
 namespace GUIUtil
 {
-// Whether the program starts when the user logs in.
+// Whether the program starts when the user logs in, with the wallet that is open now. On macOS a
+// login item takes no options, so the usual wallet opens.
 bool GetStartOnSystemStartup();
 // False when the change could not be stored.
 bool SetStartOnSystemStartup(bool start);

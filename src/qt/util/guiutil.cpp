@@ -26,7 +26,8 @@ void setValidInput(QWidget* field, bool valid)
 bool invalidInput(QLineEdit* field)
 {
     const bool empty = field->text().trimmed().isEmpty();
-    setValidInput(field, !empty);
+    // What else is wrong with the text, its tool tip says.
+    setValidInput(field, !empty && field->toolTip().isEmpty());
     return empty;
 }
 

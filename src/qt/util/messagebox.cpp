@@ -1,9 +1,12 @@
 #include "qt/util/messagebox.h"
 
 #include "qt/util/questionbox.h"
+#include "util/shutdown.h"
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QPushButton>
+#include <QTimer>
 
 namespace
 {
@@ -29,6 +32,28 @@ void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, 
     keepOnScreen(*box);
     box->exec();
     delete box;
+}
+
+void showLastMessage(const QString& title, const QString& text)
+{
+    QMessageBox box(QMessageBox::Critical, title, {}, QMessageBox::Ok);
+    box.setTextFormat(Qt::PlainText);
+    box.setText(text);
+    keepOnScreen(box);
+    awaitReader(box);
+}
+
+void awaitReader(QMessageBox& box)
+{
+    constexpr qint64 PATIENCE_MILLIS = 60'000;
+    constexpr int POLL_MILLIS = 100;
+    const QDeadlineTimer patience(PATIENCE_MILLIS);
+    QTimer poll;
+    QObject::connect(&poll, &QTimer::timeout, &box, [&] {
+        if (fEndedBySignal || patience.hasExpired()) box.reject();
+    });
+    poll.start(POLL_MILLIS);
+    box.exec();
 }
 
 bool askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,

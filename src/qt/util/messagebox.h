@@ -13,6 +13,10 @@ namespace GUIUtil
 void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,
                  const QString& buttonText = {}, Qt::TextFormat format = Qt::PlainText);
 
+// For the end of the program, which waits for a reader a minute at most, and not after a signal.
+void showLastMessage(const QString& title, const QString& text);
+void awaitReader(QMessageBox& box);
+
 // A box with a button in the yes role and one in the no role, which Return and Escape choose. True
 // for the first.
 bool askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,

@@ -2,12 +2,11 @@
 
 #include "payload/limits.h"
 #include "qt/util/forms.h"
-#include "qt/util/guiutil.h"
 #include "qt/widgets/customslider.h"
+#include "qt/widgets/typednumber.h"
 
 #include <QBoxLayout>
 #include <QGridLayout>
-#include <QIntValidator>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRegExpValidator>
@@ -82,14 +81,6 @@ QLineEdit* PayloadFields::textEdit(const QString& name, size_t maxLength, const 
     return edit;
 }
 
-void PayloadFields::markRefusals(QLineEdit* edit)
-{
-    QObject::connect(edit, &QLineEdit::inputRejected, edit,
-                     [edit] { GUIUtil::setValidInput(edit, false); });
-    QObject::connect(edit, &QLineEdit::textChanged, edit,
-                     [edit] { GUIUtil::setValidInput(edit, true); });
-}
-
 QString PayloadFields::namePattern(size_t maxLength, bool withBlanks)
 {
     return QString("[a-zA-Z\u4e00-\u9fa5][a-zA-Z0-9\u4e00-\u9fa5%1]{1,%2}")
@@ -100,14 +91,9 @@ QString PayloadFields::namePattern(size_t maxLength, bool withBlanks)
 QLineEdit* PayloadFields::monthsEdit()
 {
     auto* edit = named<QLineEdit>("expireLineEdit");
-    edit->setValidator(new QIntValidator(1, MAX_CANDY_MONTHS, edit));
+    TypedNumber::expectCount(edit, 1, MAX_CANDY_MONTHS);
     edit->setPlaceholderText(
         tr("The minimum %1 month, the maximum %2 months").arg(1).arg(MAX_CANDY_MONTHS));
-    QObject::connect(edit, &QLineEdit::textChanged, edit, [edit](const QString& text) {
-        // The validator also lets a digit above its top stand, as the start of a number.
-        const int months = text.toInt();
-        if (months < 1 || months > MAX_CANDY_MONTHS) edit->clear();
-    });
     return edit;
 }
 

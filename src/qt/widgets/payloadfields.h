@@ -31,9 +31,6 @@ public:
 
     // Takes that many characters, and says so. With a pattern, only what can still match it.
     static QLineEdit* textEdit(const QString& name, size_t maxLength, const QString& pattern = {});
-    // Marks the field when its validator refuses what is entered, since the old text then stays;
-    // the next change takes the mark away.
-    static void markRefusals(QLineEdit* edit);
     // A letter or an ideograph, followed by those, digits and perhaps blanks.
     static QString namePattern(size_t maxLength, bool withBlanks);
     // "expireLineEdit": the months for which candy can be claimed.

@@ -1,10 +1,10 @@
 #include "qt/widgets/quenaryamountfield.h"
 
 #include "qt/util/assettext.h"
-#include "qt/util/guiutil.h"
 #include "qt/util/units.h"
-#include "qt/widgets/amountspinbox.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/qvaluecombobox.h"
+#include "qt/widgets/typednumber.h"
 
 #include <QEvent>
 #include <QHBoxLayout>
@@ -40,10 +40,6 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
     setFocusProxy(amount);
 
     connect(amount, &AmountSpinBox::valueChanged, this, &QuenaryAmountField::valueChanged);
-    connect(amount, &AmountSpinBox::valueChanged, this, [this] { setValid(true); });
-    connect(amount, &AmountSpinBox::pasteRefused, this, [this] {
-        setValid(false, tr("What was pasted is no amount, and the field has not changed."));
-    });
     connect(unit, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &QuenaryAmountField::unitChanged);
     unitChanged(unit->currentIndex());
@@ -61,14 +57,14 @@ void QuenaryAmountField::setValue(const CAmount& value)
 
 QString QuenaryAmountField::textValue() const
 {
-    return amount->textValue().remove(QuenaryUnits::THIN_SPACE);
+    return amount->text().trimmed().remove(QuenaryUnits::THIN_SPACE);
 }
 
 void QuenaryAmountField::clear()
 {
     amount->clear();
     unit->setCurrentIndex(0);
-    setValid(true);
+    setFault({});
 }
 
 void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, int decimals)
@@ -78,7 +74,7 @@ void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, 
     assetUnit->setVisible(isAsset);
     amount->setFixedWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals);
-    setValid(true);
+    setFault({});
 }
 
 void QuenaryAmountField::setDisplayUnit(int newUnit)
@@ -102,18 +98,15 @@ void QuenaryAmountField::setReadOnly(bool readOnly)
     amount->setReadOnly(readOnly);
 }
 
-bool QuenaryAmountField::validate()
+QString QuenaryAmountField::fault() const
 {
-    bool valid = false;
-    value(&valid);
-    setValid(valid);
-    return valid;
+    return amount->fault();
 }
 
-void QuenaryAmountField::setValid(bool valid, const QString& fault)
+void QuenaryAmountField::setFault(const QString& fault)
 {
-    GUIUtil::setValidInput(amount, valid);
-    amount->setToolTip(valid ? QString() : fault);  // without one, that of the whole field shows
+    const QString ofText = amount->fault();
+    TypedNumber::setFault(amount, ofText.isEmpty() ? fault : ofText);
 }
 
 void QuenaryAmountField::unitChanged(int index)

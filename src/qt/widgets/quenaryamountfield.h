@@ -9,8 +9,7 @@ class QLabel;
 class QValueComboBox;
 
 // Takes an amount of the coin, in a unit that the user chooses, or of one asset. Values are base
-// units, from 0 to the limit of coins or assets. Once red, it turns normal with the next
-// change.
+// units, from 0 to the limit of coins or assets. A text that is no amount stays, and is red.
 class QuenaryAmountField : public QWidget
 {
     Q_OBJECT
@@ -35,10 +34,11 @@ public:
     void setEnabled(bool enabled);
     void setReadOnly(bool readOnly);
 
-    // Whether the text is an amount; marks the field accordingly.
-    bool validate();
-    // The fault is the tool tip while the field is marked.
-    void setValid(bool valid, const QString& fault = {});
+    // What is wrong with the text; nothing with an empty one.
+    QString fault() const;
+    // Marks the field with what is wrong with its text, or else with this fault; without any it
+    // looks as usual.
+    void setFault(const QString& fault);
 
 Q_SIGNALS:
     void valueChanged();

@@ -263,7 +263,7 @@ void QuenaryGUI::attachClientModel()
     };
     auto* const warningPoll = new QTimer(clientModel);
     connect(warningPoll, &QTimer::timeout, indicators, showWarnings);
-    connect(warningPoll, &QTimer::timeout, this, &QuenaryGUI::updateSilence);
+    connect(warningPoll, &QTimer::timeout, this, &QuenaryGUI::updateAge);
     warningPoll->start(WARNING_POLL_MS);
 
     showWarnings();
@@ -271,8 +271,7 @@ void QuenaryGUI::attachClientModel()
     modalOverlay->setKnownBestHeight(
         clientModel->getHeaderTipHeight(),
         QDateTime::fromSecsSinceEpoch(clientModel->getHeaderTipTime()));
-    setNumBlocks(clientModel->getNumBlocks(), clientModel->getLastBlockDate(),
-                 clientModel->getVerificationProgress(), false);
+    showLastBlock();
     // The stages after the chain may have begun, or ended, before this window was connected.
     setAdditionalDataSyncProgress(0);
 

@@ -61,7 +61,9 @@ public:
     void setNumBlocks(int count, const QDateTime& blockDate, double nVerificationProgress,
                       bool headers);
     void setAdditionalDataSyncProgress(double nSyncProgress);
-    // Also while no block comes.
+    void showLastBlock();
+    // Once a block is there, how old it is; also while no other comes.
+    void updateAge();
     void updateSilence();
     void setHDStatus(int hdEnabled);
     void setEncryptionStatus(int status);
@@ -81,7 +83,7 @@ public:
     // Ends the event loop once the node's end has been requested.
     void detectShutdown();
     void handleRestart(const QStringList& args);
-    // The node does not wait with a fatal error, but the program must not go before it is read.
+    // The node does not wait with a fatal error, but the program gives its user time to read it.
     void awaitErrorBox();
 
 Q_SIGNALS:
@@ -144,7 +146,7 @@ private:
     ModalOverlay* modalOverlay;
     HelpMessageDialog* helpMessageDialog = nullptr;  // made when it is first asked for
     std::unique_ptr<WindowEdges> edges;              // once all that they cover is there
-    QPointer<QMessageBox> errorBox;                  // the first open one that no caller waits for
+    QPointer<QMessageBox> errorBox;                  // of the error that ends the node
     QSystemTrayIcon* trayIcon;
     QMenu* trayMenu;
     Notificator* notificator;

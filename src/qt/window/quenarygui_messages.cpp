@@ -1,5 +1,6 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 #include "qt/platform/notificator.h"
+#include "qt/util/messagebox.h"
 #include "qt/util/questionbox.h"
 #include "qt/util/units.h"
 #include "qt/window/mainstatusbar.h"
@@ -20,9 +21,10 @@ namespace
 {
 using Hub = CClientUIInterface;
 
+// The end of the node waits for nobody.
 bool IsWaitedFor(unsigned int style)
 {
-    return (style & Hub::STYLE_MODAL) && !(style & Hub::STYLE_QUEUED);
+    return (style & Hub::STYLE_MODAL) && !(style & Hub::STYLE_QUEUED) && !ShutdownRequested();
 }
 
 // Empty for a style that is none of the three kinds.
@@ -78,6 +80,13 @@ bool QuenaryGUI::message(const QString& title, const QString& message, unsigned 
 
 bool QuenaryGUI::showBox(const QString& title, const QString& text, unsigned int style)
 {
+    const bool endsNode = (style & Hub::ICON_ERROR) && ShutdownRequested();
+    if (endsNode && errorBox) {
+        // One error brings about others, and a box over that which is waited for could not be
+        // closed.
+        if (!errorBox->text().contains(text)) errorBox->setText(errorBox->text() + "\n\n" + text);
+        return false;
+    }
     showNormalIfMinimized();
     const QMessageBox::StandardButtons buttons(QFlag(style & Hub::BUTTON_MASK));
     auto* box = new QMessageBox(Severity<QMessageBox>(style), title, text,
@@ -89,14 +98,14 @@ bool QuenaryGUI::showBox(const QString& title, const QString& text, unsigned int
     GUIUtil::keepOnScreen(*box);
     if (IsWaitedFor(style)) return box->exec() == QMessageBox::Ok;
 
-    if ((style & Hub::ICON_ERROR) && !errorBox) errorBox = box;
+    if (endsNode) errorBox = box;
     box->show();
     return false;
 }
 
 void QuenaryGUI::awaitErrorBox()
 {
-    if (errorBox && errorBox->isVisible()) errorBox->exec();
+    if (errorBox && errorBox->isVisible()) GUIUtil::awaitReader(*errorBox);
 }
 
 void QuenaryGUI::incomingTransaction(const QString& date, int unit, const CAmount& amount,

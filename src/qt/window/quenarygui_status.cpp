@@ -56,6 +56,17 @@ void QuenaryGUI::setAdditionalDataSyncProgress(double nSyncProgress)
                                    nSyncProgress, IsFullySynced());
 }
 
+void QuenaryGUI::showLastBlock()
+{
+    setNumBlocks(clientModel->getNumBlocks(), clientModel->getLastBlockDate(),
+                 clientModel->getVerificationProgress(), false);
+}
+
+void QuenaryGUI::updateAge()
+{
+    IsBlockchainSynced() ? updateSilence() : showLastBlock();
+}
+
 void QuenaryGUI::updateSilence()
 {
     // The network of a chain that has only its first block has not begun.

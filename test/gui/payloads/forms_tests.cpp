@@ -216,13 +216,15 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
     expectRefusals(
         "distributeButton", sound,
         {{{{"assetsUnitEdit", ""}}, "", "assetsUnitEdit"},
-         {{{"expireLineEdit", "0"}}, "", "expireLineEdit"},
+         {{{"expireLineEdit", "23"}}, "for 1 to 3 months", "expireLineEdit"},
          {{{"assetsNameEdit", "K0va"}}, "The asset name is reserved", ""},
          {{{"assetsNameEdit", ideographs(7)}}, "The asset name is too long", ""},
          {{{"assetsNameEdit", "wheat"}}, "The asset name is already taken", ""},
          {{{"assetsShortNameEdit", "sWheat"}}, "The short name is already taken", ""},
          {{{"assetsDescEdit", ideographs(101)}}, "The description is too long", ""},
          {{{"assetsUnitEdit", "rmb"}}, "The unit is reserved", ""},
+         {{{"decimalEdit", "4,5"}}, "number of decimals", "decimalEdit"},
+         {{{"totalAssetsEdit", "1,000"}}, "without commas", "totalAssetsEdit"},
          {{{"totalAssetsEdit", "99.9999"}}, "The total amount is invalid", "totalAssetsEdit"},
          {{{"totalAssetsEdit", "1000.00001"}}, "match the number of decimals", "decimalEdit"},
          {{{"firstAssetsEdit", "1000000.0001"}}, "The first issue exceeds the total", ""},
@@ -239,7 +241,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
     QApplication::clipboard()->setText("2,000,000");
     QTest::keyClick(total, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClick(total, Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(total->text(), "1000");
+    EXPECT_EQ(total->text(), "2,000,000");
     EXPECT_EQ(total->styleSheet(), "background:#FF8080");
     fill({{"totalAssetsEdit", "2000"}});
     EXPECT_EQ(total->styleSheet(), "");

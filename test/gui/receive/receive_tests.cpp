@@ -205,6 +205,12 @@ TEST_F(Receive, WithoutAnAddressTheFormStays)
     click(field("receiveButton"));
     EXPECT_EQ(takeLink(), "kova:" + address + "?amount=3.00000000&label=Stall&QL=1");
 
+    fill("Stall", "1,500");
+    click(field("receiveButton"));
+    EXPECT_EQ(stored().rowCount(), 2) << "for an amount that may be two";
+    EXPECT_SAYS(field("reqAmount")->focusProxy()->toolTip(), "commas");
+    screenshot("receive-no-amount");
+
     CWallet& wallet = *walletModel()->getWallet();
     ASSERT_TRUE(wallet.EncryptWallet(SecureString("secret")));
     for (CPubKey key; wallet.GetKeyFromPool(key, false);) continue;
@@ -254,6 +260,10 @@ TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
     walletModel()->getOptionsModel()->setDisplayUnit(QuenaryUnits::MilliCoin);
     EXPECT_SAYS(summaryOf(openDialogs().last()), "Amount: 12 480 500.00000 ");
 
+    expectBox("Remove 2 requests", "Cancel");
+    click(field("removeRequestButton"));
+    EXPECT_EQ(Requests(walletModel()).rowCount(), 4);
+    expectBox("Remove 2 requests", "Remove");
     click(field("removeRequestButton"));
     EXPECT_FALSE(field("removeRequestButton")->isEnabled());
     Requests reloaded(walletModel());

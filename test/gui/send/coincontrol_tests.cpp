@@ -188,6 +188,12 @@ TEST_F(CoinControlTest, FreezesCoinsAndLeavesLockedOnesAlone)
             EXPECT_EQ(five->isDisabled(), frozen);
         }
     });
+    page->clear();
+    fillRow(0, own, "50");
+    expectBox("The free coins do not suffice. Others are frozen.");
+    expectBox("");
+    click(find("sendButton", page));
+    EXPECT_TRUE(waitForDialogs());
 }
 
 TEST_F(CoinControlTest, TypingDoesNotWaitForABusyWallet)

@@ -8,7 +8,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
-#include "qt/widgets/lockedmonthfield.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "unit/qt/wheel.h"
 #include "util/args.h"
@@ -154,6 +154,19 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     EXPECT_TRUE(isMarked(find("payAmount", row(1))));
     EXPECT_SAYS(find("payAmount", row(1))->focusProxy()->toolTip(), "small");
     screenshot("send-invalid");
+
+    fillRow(0, address, "1,234.50");
+    fillRow(1, strangersAddress(), "1");
+    click(find("lockedMonthCheckBox", row(1)));
+    type(find("lockedMonth", row(1)), "240");
+    click(sendButton);
+    EXPECT_EQ(find<QuenaryAmountField>("payAmount", row(0))->textValue(), "1,234.50");
+    for (QWidget* field : {find("payAmount", row(0)), find("lockedMonth", row(1))}) {
+        EXPECT_TRUE(isMarked(field));
+    }
+    EXPECT_SAYS(find("payAmount", row(0))->focusProxy()->toolTip(), "commas");
+    screenshot("send-no-amount");
+    click(find("lockedMonthCheckBox", row(1)));
 
     fillRow(0, address, "1");
     fillRow(1, address, "1");
@@ -390,7 +403,7 @@ TEST_F(SendTest, ScrollingOverTheFormChangesNothing)
         TurnWheel(find(field, page), -1);
     }
     EXPECT_EQ(find<QuenaryAmountField>("payAmount", row(0))->value(), 7 * COIN);
-    EXPECT_EQ(find<LockedMonthField>("lockedMonth", row(0))->value(), 6);
+    EXPECT_EQ(find<CountBox>("lockedMonth", row(0))->value(), 6);
     EXPECT_EQ(find<QSlider>("sliderSmartFee", page)->value(), 0);
     EXPECT_TRUE(find("payTo", row(0))->hasFocus());
 }

@@ -7,6 +7,7 @@
 #include "qt/window/quenarygui.h"
 #include "qt/window/walletview.h"
 #include "util/args.h"
+#include "util/shutdown.h"
 #include "util/ui_interface.h"
 #include "validation/disk/flush.h"
 
@@ -19,6 +20,7 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 
+#include <csignal>
 #include <future>
 #include <mutex>
 
@@ -102,6 +104,24 @@ TEST_F(Messages, AFatalErrorIsStillThereWhenTheNodeHasStopped)
     ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
     stop();
     EXPECT_TRUE(read);
+}
+
+TEST_F(Messages, AFatalErrorKeepsNobodyWaitingAfterASignal)
+{
+    start();
+    const std::function<void(QWidget*)> signalLate = [&](QPointer<QWidget> box) {
+        if (TopLevel<ShutdownWindow>() || window()->isVisible()) return expectDialog(signalLate);
+        std::raise(SIGTERM);
+        EXPECT_TRUE(waitUntil([&] { return !box || !box->isVisible(); }));
+    };
+    expectDialog(signalLate);
+    StartShutdown();
+    auto answer = std::async(std::launch::async, [] {
+        return uiInterface.ThreadSafeMessageBox("The disk is full", "", Hub::STYLE_ERROR);
+    });
+    EXPECT_FALSE(answer.get()) << "while the window cannot show it yet";
+    ASSERT_TRUE(waitUntil([&] { return quitRequested(); }));
+    stop();
 }
 
 TEST_F(Messages, AWarningStandsOnEveryPageUntilItsCauseIsGone)

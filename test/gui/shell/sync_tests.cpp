@@ -34,6 +34,11 @@ TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
     EXPECT_EQ(label->text(), "Connecting to peers...");
     EXPECT_TRUE(bar->text().endsWith(" behind"));
     screenshot("overlay");
+    const QString behind = bar->text();
+    SetMockTime(GetTime() + 1000 * 24 * 3600);
+    EXPECT_TRUE(waitUntil([&] { return bar->text() != behind; })) << "while no block comes";
+    EXPECT_TRUE(bar->text().endsWith(" behind"));
+    SetMockTime(0);
     click(find("closeButton", overlay));
     EXPECT_FALSE(overlay->isLayerVisible());
     click(bar);

@@ -4,6 +4,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/payments/sendcoinsrecipient.h"
+#include "qt/platform/desktop.h"
 #include "qt/util/guiutil.h"
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
@@ -18,11 +19,25 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
+#include <QProcess>
 #include <QPushButton>
 #include <QScreen>
 #include <QSignalSpy>
 #include <QSystemTrayIcon>
 #include <QTest>
+
+// As a desktop reads the command of its entry.
+static QStringList readCommand(const QString& entryFile)
+{
+    QFile entry(entryFile);
+    EXPECT_TRUE(entry.open(QFile::ReadOnly));
+    QString command = QString::fromUtf8(entry.readAll()).section("\nExec=", 1).section('\n', 0, 0);
+    command.replace("\\\\", "\\").replace("%%", "%");
+    QProcess shell;
+    shell.start("sh", {"-c", "printf '%s\\n' " + command});
+    EXPECT_TRUE(shell.waitForFinished());
+    return QString::fromUtf8(shell.readAllStandardOutput()).split('\n', Qt::SkipEmptyParts);
+}
 
 class MainWindow : public GuiTest
 {
@@ -257,4 +272,16 @@ TEST_F(MainWindow, ShowsTheConsoleWhenTheWalletIsDisabled)
     EXPECT_GT(console->mapTo(window(), {}).y(),
               window()->findChild<TitleBar*>()->geometry().bottom());
     screenshot("disablewallet");
+}
+
+TEST_F(MainWindow, TheLoginItemOpensTheSameWallet)
+{
+    const QString folder = path("my $data \"100%\" `\\");
+    ASSERT_TRUE(QDir().mkdir(folder));
+    start({"-datadir=" + folder.toStdString(), "-wallet=second.dat"});
+    EXPECT_TRUE(GUIUtil::SetStartOnSystemStartup(true));
+    const QStringList command = readCommand(path("autostart/kova.desktop"));
+    EXPECT_EQ(command.mid(1).join('|'),
+              "-regtest|-datadir=" + path("data") + "|-datadir=" + folder + "|-wallet=second.dat");
+    EXPECT_TRUE(GUIUtil::GetStartOnSystemStartup());
 }

@@ -3,13 +3,13 @@
 #include "assets/queries.h"
 #include "payload/limits.h"
 #include "payload/names.h"
-#include "qt/pages/history/customdoublevalidator.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/customslider.h"
 #include "qt/widgets/payloadfields.h"
+#include "qt/widgets/typednumber.h"
 #include "util/strencodings.h"
 
 #include <QCheckBox>
@@ -17,7 +17,6 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QRegExpValidator>
 
 #include <algorithm>
 
@@ -25,24 +24,11 @@ using GUIUtil::named;
 
 namespace
 {
-// In whole units: what the fewest decimals allow.
-constexpr qint64 gMaxAsset = 200'000'000'000'000;
-
-QLineEdit* AmountEdit(const QString& name, double least)
+// A total that is still being typed may have more decimals than the asset.
+CAmount ParseUnfinishedTotal(const QString& typed, int decimals)
 {
-    auto* edit = named<QLineEdit>(name);
-    edit->setValidator(new CustomDoubleValidator(least, gMaxAsset, MAX_ASSET_DECIMALS, edit));
-    PayloadFields::markRefusals(edit);
-    return edit;
-}
-
-// A total that is still being typed may end in its point, or have more decimals than the asset.
-CAmount ParseUnfinishedTotal(QString text, int decimals)
-{
-    if (const int point = text.indexOf('.');
-        point >= 0 && !text.contains('e', Qt::CaseInsensitive)) {
-        text = (text + '0').left(point + 1 + decimals);
-    }
+    QString text = TypedNumber::amount(typed).value_or(QString());
+    if (const int point = text.indexOf('.'); point >= 0) text.truncate(point + 1 + decimals);
     CAmount total = 0;
     return ParseFixedPoint(text.toStdString(), decimals, &total) ? total : 0;
 }
@@ -78,12 +64,14 @@ void AssetsDistribute::createFields()
     assetsUnitEdit->setPlaceholderText(
         tr("For example: gram, the maximum %1 characters").arg(MAX_ASSET_UNIT_BYTES));
 
-    totalAssetsEdit = AmountEdit("totalAssetsEdit", 0);
-    firstAssetsEdit = AmountEdit("firstAssetsEdit", 1);
+    totalAssetsEdit = named<QLineEdit>("totalAssetsEdit");
+    firstAssetsEdit = named<QLineEdit>("firstAssetsEdit");
+    for (QLineEdit* amount : {totalAssetsEdit, firstAssetsEdit}) {
+        TypedNumber::expectAmount(amount, MOST_UNITS, MAX_ASSET_DECIMALS);
+    }
     firstAssetsEdit->setPlaceholderText(tr("Can not exceed the total assets"));
     decimalEdit = named<QLineEdit>("decimalEdit");
-    decimalEdit->setValidator(new QRegExpValidator(QRegExp("^([4-9]|(10))$"), decimalEdit));
-    Fields::markRefusals(decimalEdit);
+    TypedNumber::expectCount(decimalEdit, MIN_ASSET_DECIMALS, MAX_ASSET_DECIMALS);
     decimalEdit->setPlaceholderText(
         tr("Decimals %1 to %2,for example:8 represent negative 8 times 10")
             .arg(MIN_ASSET_DECIMALS)
@@ -204,7 +192,7 @@ void AssetsDistribute::updateTotalAssetsEdit()
 {
     QString hint;
     if (isFirstIssue()) {
-        hint = tr("Between %1 ~ %2").arg(MIN_FIRST_UNITS).arg(gMaxAsset);
+        hint = tr("Between %1 ~ %2").arg(MIN_FIRST_UNITS).arg(MOST_UNITS);
     } else if (const auto asset =
                    FindAssetByName(assetsNameComboBox->currentText().toStdString(), false)) {
         if (const CAmount addable = GetAddableAmount(asset->id, asset->data)) {
@@ -250,7 +238,7 @@ void AssetsDistribute::detectExist()
 
 void AssetsDistribute::distribute()
 {
-    if (isFirstIssue() && decimalEdit->text().toInt() < MIN_ASSET_DECIMALS) {
+    if (isFirstIssue() && decimalEdit->text().isEmpty()) {
         decimalEdit->setText(QString::number(MIN_ASSET_DECIMALS));
     }
     if (invalidInput()) return;

@@ -35,6 +35,9 @@ public:
                                     QWidget* decimalsField = nullptr);
 
 private:
+    // What the fewest decimals allow.
+    static constexpr qint64 MOST_UNITS = 200'000'000'000'000;
+
     // --- assetsdistribute.cpp: the widgets ---
 
     void createFields();
@@ -55,6 +58,8 @@ private:
 
     // Neither reserved nor too long; a refusal names the field, if there is one.
     static void checkName(const std::string& name, bool reserved, QWidget* field = nullptr);
+    // As amountFromString.
+    static CAmount readAmount(QLineEdit* field, int decimals, QWidget* decimalsField = nullptr);
     void readTexts(CAssetData& asset) const;
     void readAmounts(CAssetData& asset) const;
     void readCandy(CAssetData& asset) const;

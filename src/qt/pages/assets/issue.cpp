@@ -7,6 +7,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/customslider.h"
+#include "qt/widgets/typednumber.h"
 #include "util/strencodings.h"
 #include "wallet/balances.h"
 
@@ -35,13 +36,20 @@ CAmount AssetsDistribute::amountFromString(const std::string& text, int decimals
     bool outOfRange = false;
     if (ParseFixedPoint(text, decimals, &amount, &outOfRange)) return amount;
     if (outOfRange) throw Refusal{tr("Amount out of range"), field};
-    if (text.size() >= 2 && text[0] == '0') throw Refusal{{}, field};
     const QStringList parts = QString::fromStdString(text).split('.');
     if (parts.size() >= 2 && parts[1].size() != decimals) {
         throw Refusal{tr("The input amount is not matched decimal"),
                       decimalsField ? decimalsField : field};
     }
     throw Refusal{tr("Total amount of decimal no more than 19"), field};
+}
+
+CAmount AssetsDistribute::readAmount(QLineEdit* field, int decimals, QWidget* decimalsField)
+{
+    const std::optional<QString> number = TypedNumber::amount(field->text());
+    Refusal::unless(number.has_value(), TypedNumber::amountFault(QString::number(MOST_UNITS)),
+                    field);
+    return amountFromString(number->toStdString(), decimals, field, decimalsField);
 }
 
 void AssetsDistribute::checkName(const std::string& name, bool reserved, QWidget* field)
@@ -77,20 +85,17 @@ void AssetsDistribute::readTexts(CAssetData& asset) const
 void AssetsDistribute::readAmounts(CAssetData& asset) const
 {
     const int decimals = decimalEdit->text().toInt();
-    asset.totalAmount =
-        amountFromString(TrimmedText(totalAssetsEdit), decimals, totalAssetsEdit, decimalEdit);
-    Refusal::unless(asset.totalAmount >= LeastIssue(decimals) && asset.totalAmount <= MAX_ASSETS,
-                    tr("Invalid asset total amount"), totalAssetsEdit);
-
-    asset.firstIssueAmount =
-        amountFromString(TrimmedText(firstAssetsEdit), decimals, firstAssetsEdit);
-    Refusal::unless(asset.firstIssueAmount > 0, tr("Invalid first issue amount"));
-    Refusal::unless(asset.firstIssueAmount <= asset.totalAmount,
-                    tr("First issue amount exceed total amount"));
-
     Refusal::unless(decimals >= MIN_ASSET_DECIMALS && decimals <= MAX_ASSET_DECIMALS,
                     tr("Invalid asset decimals"), decimalEdit);
     asset.decimals = static_cast<uint8_t>(decimals);
+    asset.totalAmount = readAmount(totalAssetsEdit, decimals, decimalEdit);
+    Refusal::unless(asset.totalAmount >= LeastIssue(decimals) && asset.totalAmount <= MAX_ASSETS,
+                    tr("Invalid asset total amount"), totalAssetsEdit);
+
+    asset.firstIssueAmount = readAmount(firstAssetsEdit, decimals);
+    Refusal::unless(asset.firstIssueAmount > 0, tr("Invalid first issue amount"));
+    Refusal::unless(asset.firstIssueAmount <= asset.totalAmount,
+                    tr("First issue amount exceed total amount"));
 }
 
 void AssetsDistribute::readCandy(CAssetData& asset) const
@@ -142,11 +147,12 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
             " " +
             tr("%1 are given away as candy.").arg(FormatAssetAmount(asset.candyAmount, asset));
     }
-    question += "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
-                            "the asset's name, total and decimals can never be changed.")
-                             .arg(QString::fromStdString(asset.assetName),
-                                  FormatAssetAmount(asset.totalAmount, asset),
-                                  FormatAssetAmount(asset.firstIssueAmount, asset));
+    question +=
+        "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
+                    "the asset's name, total and decimals can never be changed.")
+                     .arg(QString::fromStdString(asset.assetName),
+                          FormatAssetAmount(asset.totalAmount, asset),
+                          FormatAssetAmount(asset.firstIssueAmount, asset));
     if (asset.payCandy) {
         question +=
             "\n\n" + tr("The candy can be claimed for %n month(s). It cannot be taken back, "
@@ -158,15 +164,13 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
 
 CAmount AssetsDistribute::readAddedAmount(const uint256& id, const CAssetData& asset) const
 {
-    Refusal::unless(totalAssetsEdit->text().toDouble() != 0,
-                    tr("The total amount of add assets cannot be 0"));
-    const CAmount amount =
-        amountFromString(TrimmedText(totalAssetsEdit), asset.decimals, totalAssetsEdit);
+    const CAmount amount = readAmount(totalAssetsEdit, asset.decimals);
+    Refusal::unless(amount != 0, tr("The total amount of add assets cannot be 0"));
     const CAmount addable = GetAddableAmount(id, asset);
     Refusal::unless(addable != 0,
                     tr("All the assets have been distributed, and they should not be added"));
     Refusal::unless(
-        amount >= 0 && amount <= addable,
+        amount <= addable,
         tr("Current Available:%1,asset can not be added").arg(FormatAssetAmount(addable, asset)));
     return amount;
 }

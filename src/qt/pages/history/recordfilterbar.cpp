@@ -2,10 +2,10 @@
 
 #include "qt/models/history/transactionfilterproxy.h"
 #include "qt/models/optionsmodel.h"
-#include "qt/pages/history/customdoublevalidator.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
+#include "qt/widgets/typednumber.h"
 
 #include <QBoxLayout>
 #include <QCalendarWidget>
@@ -158,7 +158,7 @@ QLineEdit* RecordFilterBar::createAmountFilter()
     edit->setObjectName("amountWidget");
     edit->setPlaceholderText(tr("Min amount"));
     edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    edit->setValidator(new CustomDoubleValidator(0, gFilterAmountMaxNum, 8, this));
+    TypedNumber::expectAmount(edit, 99'999'999'999'999, 8);
     return edit;
 }
 
@@ -258,13 +258,11 @@ void RecordFilterBar::dateRangeChanged(QDateTimeEdit* edited)
 
 void RecordFilterBar::changedAmount()
 {
-    QString text = amountWidget->text();
-    if (text.endsWith('.')) text.chop(1);
-
+    const QString text = TypedNumber::amount(amountWidget->text()).value_or(QString());
     CAmount coins = 0;
     if (!QuenaryUnits::parse(options->getDisplayUnit(), text, &coins)) {
         // An amount too small for the unit counts as 0, any other that does not parse as too large.
-        coins = text.trimmed().isEmpty() || text.startsWith('0') ? 0 : MAX_MONEY;
+        coins = text.isEmpty() || text.startsWith('0') ? 0 : MAX_MONEY;
     }
     proxy.setMinAmount(coins, text);
 }

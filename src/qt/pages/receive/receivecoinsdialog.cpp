@@ -13,6 +13,7 @@
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/labeledit.h"
 #include "qt/widgets/quenaryamountfield.h"
+#include "qt/widgets/typednumber.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -172,6 +173,11 @@ std::optional<SendCoinsRecipient> ReceiveCoinsDialog::readForm()
 {
     // An amount that was entered for another currency is never asked for.
     if (!assetSelector->confirmChoice(tr("Receive"))) return std::nullopt;
+    if (!reqAmount->fault().isEmpty()) {
+        reqAmount->setFocus();
+        TypedNumber::tellFault(reqAmount);
+        return std::nullopt;
+    }
 
     const AssetSelector::Currency& currency = assetSelector->currency();
     SendCoinsRecipient request({}, reqLabel->text(), reqAmount->value(), 0, reqMessage->text(), {},

@@ -138,6 +138,13 @@ void RequestHistory::showSelected()
 
 void RequestHistory::removeSelected()
 {
+    const QString question =
+        tr("Remove %n request(s) from the list? What is paid for them still arrives.", "",
+           selectedRows().size());
+    if (!askQuestion(this, QMessageBox::Question, tr("Remove requests"), question, tr("Remove"),
+                     tr("Cancel"))) {
+        return;
+    }
     // From the bottom, so that the rows still to go keep their numbers.
     QModelIndexList rows = selectedRows();
     while (!rows.isEmpty() && model->removeRow(rows.last().row())) rows.removeLast();

@@ -106,7 +106,8 @@ CoinControlDialog::~CoinControlDialog()
 QBoxLayout* CoinControlDialog::buildControls()
 {
     auto* selectAll = pushButton("pushButtonSelectAll", tr("(un)select all"));
-    auto* freeze = pushButton("pushButtonToggleFreeze", tr("freeze the ticked coins"));
+    auto* freeze =
+        pushButton("pushButtonToggleFreeze", tr("Freeze the ticked coins until the program ends"));
     radioTreeMode = named<QRadioButton>("radioTreeMode", tr("Tree mode"));
     auto* radioListMode = named<QRadioButton>("radioListMode", tr("List mode"));
     radioListMode->setChecked(true);
@@ -230,8 +231,8 @@ void CoinControlDialog::setFrozen(CoinRow& row, bool frozen)
 bool CoinControlDialog::mayUnfreeze(const COutPoint& coin)
 {
     const auto& masternodes = masternodeConfig.entryList();
-    const auto served = std::ranges::find(
-        masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
+    const auto served =
+        std::ranges::find(masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
     return served == masternodes.end() ||
            askQuestion(this, QMessageBox::Warning, windowTitle(),
                        tr("This coin is the collateral of your masternode %1, which ends for good "

@@ -221,7 +221,7 @@ void FeeSection::setOptionsModel(OptionsModel* newOptionsModel)
 QWidget* FeeSection::findFault()
 {
     if (!radioCustomFee->isChecked() || customFee->value() > 0) return nullptr;
-    customFee->setValid(false);
+    customFee->setFault(tr("Enter the fee that you want to pay."));
     showFeeSectionMinimized(false);  // or the mark would be hidden
     return customFee;
 }

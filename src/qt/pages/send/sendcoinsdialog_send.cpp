@@ -12,6 +12,7 @@
 #include "qt/util/messagebox.h"
 #include "qt/util/questionbox.h"
 #include "qt/widgets/assetselector.h"
+#include "qt/widgets/typednumber.h"
 #include "util/ui_interface.h"
 
 #include <QCheckBox>
@@ -55,6 +56,7 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
     if (fault) {
         fault->setFocus();
         bringIntoView(fault);
+        TypedNumber::tellFault(fault);
         return std::nullopt;
     }
 

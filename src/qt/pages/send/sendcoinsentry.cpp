@@ -1,5 +1,6 @@
 #include "qt/pages/send/sendcoinsentry.h"
 
+#include "consensus/limits.h"
 #include "payload/limits.h"
 #include "qt/dialogs/addressbookpage.h"
 #include "qt/models/addresstablemodel.h"
@@ -12,7 +13,7 @@
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/labeledit.h"
-#include "qt/widgets/lockedmonthfield.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 
@@ -76,8 +77,8 @@ QBoxLayout* SendCoinsEntry::buildAddressRow()
 QBoxLayout* SendCoinsEntry::buildAmountRow()
 {
     payAmount = withToolTip(tr("The Kova amount to send"), named<QuenaryAmountField>("payAmount"));
-    lockedMonth =
-        withToolTip(tr("The locked month of transaction"), named<LockedMonthField>("lockedMonth"));
+    lockedMonth = named<CountBox>("lockedMonth", 1, MAX_LOCK_MONTHS);
+    lockedMonth->setFixedWidth(64);
     lockedMonthLabel = captionFor(lockedMonth, "lockedMonthLabel", tr("&Locked Month:"));
     lockedMonthCheckBox =
         withToolTip(tr("The recipient can spend the coins only when these months are over. Nothing "
@@ -229,10 +230,10 @@ bool SendCoinsEntry::isClear() const
 {
     return !recipient.paymentRequest.IsInitialized() && payAmount->textValue().isEmpty() &&
            !lockedMonthCheckBox->isChecked() && !checkboxSubtractFeeFromAmount->isChecked() &&
-           std::ranges::all_of(std::initializer_list<const QLineEdit*>{payTo, addAsLabel,
-                                                                       memoLineEdit,
-                                                                       messageLineEdit},
-                               [](const QLineEdit* field) { return field->text().isEmpty(); });
+           std::ranges::all_of(
+               std::initializer_list<const QLineEdit*>{payTo, addAsLabel, memoLineEdit,
+                                                       messageLineEdit},
+               [](const QLineEdit* field) { return field->text().isEmpty(); });
 }
 
 QWidget* SendCoinsEntry::findFault()
@@ -244,18 +245,14 @@ QWidget* SendCoinsEntry::findFault()
 
     const CAmount amount = payAmount->value();
     const bool tooSmall = amount > 0 && !asset && addressValid && isDust(payTo->text(), amount);
-    const bool amountValid = amount > 0 && !tooSmall;
-    payAmount->setValid(amountValid, tooSmall
-                                         ? tr("The network passes on no amount as small as this.")
-                                         : tr("Enter the amount that you want to pay."));
+    QString amountFault;
+    if (amount <= 0) amountFault = tr("Enter the amount that you want to pay.");
+    if (tooSmall) amountFault = tr("The network passes on no amount as small as this.");
+    payAmount->setFault(amountFault);
 
-    // An emptied box would send without the lock that the user asked for.
-    const bool lockValid =
-        lockedMonth->validate() && (!lockedMonthCheckBox->isChecked() || lockedMonth->value() > 0);
-    lockedMonth->setValid(lockValid);
     if (!addressValid) return payTo;
-    if (!amountValid) return payAmount;
-    return lockValid ? nullptr : lockedMonth;
+    if (!amountFault.isEmpty()) return payAmount;
+    return lockedMonthCheckBox->isChecked() && lockedMonth->value() == 0 ? lockedMonth : nullptr;
 }
 
 SendCoinsRecipient SendCoinsEntry::getValue() const
@@ -270,7 +267,8 @@ SendCoinsRecipient SendCoinsEntry::getValue() const
     value.amount = payAmount->value();
     // Written out: until it loses the focus, the field may hold ".5", which the wallet refuses.
     if (asset) value.assetAmount = asset->format(value.amount).remove(QuenaryUnits::THIN_SPACE);
-    value.nLockedMonths = lockedMonthCheckBox->isChecked() ? lockedMonth->value() : 0;
+    value.nLockedMonths =
+        lockedMonthCheckBox->isChecked() ? static_cast<int>(lockedMonth->value()) : 0;
     value.message = messageLineEdit->text();
     value.remarks = memoLineEdit->text();
     value.fSubtractFee = checkboxSubtractFeeFromAmount->isChecked();

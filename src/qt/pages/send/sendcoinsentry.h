@@ -7,7 +7,7 @@
 
 #include <optional>
 
-class LockedMonthField;
+class CountBox;
 class QBoxLayout;
 class QCheckBox;
 class QLabel;
@@ -86,7 +86,7 @@ private:
     QLineEdit* addAsLabel;
     QuenaryAmountField* payAmount;
     QLabel* lockedMonthLabel;
-    LockedMonthField* lockedMonth;
+    CountBox* lockedMonth;
     QCheckBox* lockedMonthCheckBox;
     QCheckBox* checkboxSubtractFeeFromAmount;
     QLineEdit* memoLineEdit;

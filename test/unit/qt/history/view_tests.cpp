@@ -3,7 +3,6 @@
 #include "qt/dialogs/editaddressdialog.h"
 #include "qt/models/history/recordtable.h"
 #include "qt/models/history/transactionfilterproxy.h"
-#include "qt/pages/history/customdoublevalidator.h"
 #include "qt/pages/history/recordfilterbar.h"
 #include "qt/pages/history/recordview.h"
 #include "qt/pages/history/transactiondescdialog.h"
@@ -114,21 +113,6 @@ protected:
     QString sum;
 };
 
-TEST(HistoryFilters, TheAmountFieldTakesOnlyAmounts)
-{
-    const CustomDoubleValidator validator(0, gFilterAmountMaxNum, 8);
-    const auto takes = [&](QString text) {
-        int position = 0;
-        return validator.validate(text, position) != QValidator::Invalid;
-    };
-    for (const char* text : {"", "12", "0.5", "05", "1.", "1.12345678", "99999999999999"}) {
-        EXPECT_TRUE(takes(text)) << text;
-    }
-    for (const char* text : {"01.5", ".5", "1.123456789", "-1", "x", "nan", "100000000000000"}) {
-        EXPECT_FALSE(takes(text)) << text;
-    }
-}
-
 TEST(HistoryFilters, Periods)
 {
     const QDate sunday(2023, 1, 8);
@@ -165,6 +149,8 @@ TEST_F(HistoryView, FiltersWorkAndAreRemembered)
     options->setDisplayUnit(QuenaryUnits::Vund);
     EXPECT_EQ(shownWith("amountWidget", "0.5"), 3);
     EXPECT_EQ(shownWith("amountWidget", "1.5"), 1);
+    EXPECT_EQ(shownWith("amountWidget", "1,5"), 1);
+    EXPECT_EQ(shownWith("amountWidget", "1,500"), 3) << "which is no amount";
 
     Choose("typeWidget", "Received with");
     EXPECT_EQ(ShownRows(), 2);

@@ -6,6 +6,7 @@
 #include "net/netbase.h"
 #include "qt/dialogs/optionsdialog.h"
 #include "qt/platform/desktop.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/qvaluecombobox.h"
 #include "unit/qt/helpers.h"
 #include "util/args.h"
@@ -17,7 +18,6 @@
 #include <QNetworkProxy>
 #include <QPushButton>
 #include <QSettings>
-#include <QSpinBox>
 #include <QTabWidget>
 
 namespace
@@ -138,14 +138,14 @@ TEST_F(Options, TheDialogStoresOnlyOnOk)
     EXPECT_FALSE(model->isRestartRequired());
 
     Open();
-    Find<QSpinBox>("databaseCache")->setValue(300);
+    Find<CountBox>("databaseCache")->setValue(300);
     EXPECT_EQ(Status(), "This change would require a client restart.");
-    QTest::keyClick(Find<QSpinBox>("databaseCache"), Qt::Key_Escape);
+    QTest::keyClick(Find<CountBox>("databaseCache"), Qt::Key_Escape);
     EXPECT_FALSE(dialog->isVisible());
     EXPECT_EQ(Get(O::DatabaseCache), "100");
 
     Open();
-    Find<QSpinBox>("databaseCache")->setValue(300);
+    Find<CountBox>("databaseCache")->setValue(300);
     Find<QCheckBox>("coinControlFeatures")->click();
     Find<QCheckBox>("quenaryAtStartup")->click();
     Find<QValueComboBox>("lang")->setValue("zh_TW");
@@ -176,6 +176,21 @@ TEST_F(Options, TheDialogStoresOnlyOnOk)
     EXPECT_TRUE(model->isSettingsReset());
     EXPECT_EQ(settings.allKeys(), QStringList("strDataDir"));
     EXPECT_FALSE(GUIUtil::GetStartOnSystemStartup());
+}
+
+TEST_F(Options, ANumberThatDoesNotFitIsNotStored)
+{
+    Open();
+    auto* const amount = Find<CountBox>("mixwellAmount");
+    for (const auto& [keys, fits] : {std::pair{"5000", false}, {"1,5", false}, {"500", true}}) {
+        amount->selectAll();
+        QTest::keyClicks(amount, keys);
+        EXPECT_EQ(amount->text(), keys);
+        EXPECT_EQ(Find<QPushButton>("okButton")->isEnabled(), fits);
+        EXPECT_EQ(Status() == "Enter a whole number from 2 to 2000.", !fits);
+    }
+    Ok();
+    EXPECT_EQ(Get(O::MixwellAmount), "500");
 }
 
 TEST_F(Options, AProxyThatIsAcceptedLetsTheNodeStart)

@@ -45,8 +45,7 @@ TEST(AssetForm, ExplainsAmountsThatItCannotRead)
         {"abc", "amount: Total amount of decimal no more than 19"},
         {"12.34567", "decimals: The input amount is not matched decimal"},
         {"5.", "decimals: The input amount is not matched decimal"},
-        {"012", "amount: "},
-        {"0.12345", "amount: "},
+        {"0.12345", "decimals: The input amount is not matched decimal"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(read(text), expected) << text;
 }
@@ -66,7 +65,8 @@ TEST(AssetForm, ShowsTheCandyWhileTheTotalIsTyped)
         {"5.", "4", 20, "0.1000 “kg”"},
         {"1.23456", "4", 10, "0.0123 “kg”"},
         {"0.0001", "4", 1, "0.0000 “kg”"},
-        {"1e3", "4", 20, "20.0000 “kg”"},
+        {"1 000,50", "4", 20, "20.0100 “kg”"},
+        {"1,000", "4", 20, ""},
         {"200000000", "10", 100, "20\u2009000\u2009000.0000000000 “kg”"},
         {"200000001", "10", 100, ""},
         {"", "4", 20, ""},
@@ -81,7 +81,7 @@ TEST(AssetForm, ShowsTheCandyWhileTheTotalIsTyped)
     }
 }
 
-TEST(AssetForm, KeepsOnlyKeysThatFitTheField)
+TEST(AssetForm, KeepsOnlyLettersThatFitAName)
 {
     QWidget page;
     AssetsDistribute form(&page);
@@ -90,18 +90,42 @@ TEST(AssetForm, KeepsOnlyKeysThatFitTheField)
         {"assetsNameEdit", "1Gold <b>ar 2", "Gold bar 2"},
         {"assetsShortNameEdit", "G 1", "G1"},
         {"assetsUnitEdit", "k9 gramsgramsgrams", "kgramsgram"},
-        {"decimalEdit", "023105", "10"},
-        {"expireLineEdit", "0", ""},
-        {"expireLineEdit", "7", ""},
-        {"expireLineEdit", "23", "2"},
-        {"firstAssetsEdit", "0.5", "5"},
-        {"totalAssetsEdit", "-2000000000000000", "200000000000000"},
     };
     for (const auto& [name, keys, kept] : cases) {
         auto* field = form.findChild<QLineEdit*>(name);
         field->clear();
         QTest::keyClicks(field, keys);
         EXPECT_EQ(field->text().toStdString(), kept) << name;
+    }
+}
+
+TEST(AssetForm, KeepsNumbersAsTypedAndMarksWrongOnes)
+{
+    QWidget page;
+    AssetsDistribute form(&page);
+    form.findChild<QCheckBox*>("distributeCheckBox")->click();
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"totalAssetsEdit", "1000,50", true},
+        {"totalAssetsEdit", "1,000", false},
+        {"totalAssetsEdit", "1000,000.50", false},
+        {"totalAssetsEdit", "200000000000000", true},
+        {"totalAssetsEdit", "200000000000001", false},
+        {"firstAssetsEdit", "0.12345678901", false},
+        {"firstAssetsEdit", "-5", false},
+        {"decimalEdit", "8", true},
+        {"decimalEdit", "4,5", false},
+        {"decimalEdit", "12", false},
+        {"expireLineEdit", "3", true},
+        {"expireLineEdit", "23", false},
+        {"expireLineEdit", "0", false},
+    };
+    for (const auto& [name, keys, good] : cases) {
+        auto* field = form.findChild<QLineEdit*>(name);
+        field->clear();
+        EXPECT_EQ(field->styleSheet(), "");
+        QTest::keyClicks(field, keys);
+        EXPECT_EQ(field->text(), keys);
+        EXPECT_EQ(field->styleSheet() + field->toolTip() == "", good) << keys;
     }
 }
 

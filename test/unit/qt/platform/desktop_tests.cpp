@@ -1,5 +1,6 @@
 #include "qt/platform/desktop.h"
 
+#include "consensus/chainparams.h"
 #include "qt/platform/freedesktopimage.h"
 #include "qt/platform/growl.h"
 #include "qt/platform/notificator.h"
@@ -151,6 +152,7 @@ TEST(Dock, AClickBringsTheWindowBack)
 
 TEST(LoginItem, IsAnEntryInTheAutostartFolder)
 {
+    SelectParams("main");
     const QDir config(qEnvironmentVariable("XDG_CONFIG_HOME"));
     QFile obstacle(config.filePath("autostart"));
     obstacle.open(QFile::WriteOnly);
@@ -163,10 +165,18 @@ TEST(LoginItem, IsAnEntryInTheAutostartFolder)
     QFile entry(config.filePath("autostart/kova.desktop"));
     ASSERT_TRUE(entry.open(QFile::ReadWrite));
     EXPECT_TRUE(entry.readAll().contains("\nExec=\"" + qApp->applicationFilePath().toUtf8() + '"'));
+    SelectParams("test");
+    EXPECT_FALSE(GUIUtil::GetStartOnSystemStartup()) << "with the coins of another network";
+    EXPECT_TRUE(GUIUtil::SetStartOnSystemStartup(false));
+    EXPECT_TRUE(entry.exists());
+    SelectParams("main");
+    EXPECT_TRUE(GUIUtil::GetStartOnSystemStartup());
     entry.write("Hidden=true\n");
     entry.close();
     EXPECT_FALSE(GUIUtil::GetStartOnSystemStartup());
 
+    EXPECT_TRUE(GUIUtil::SetStartOnSystemStartup(true));
+    EXPECT_TRUE(GUIUtil::GetStartOnSystemStartup());
     EXPECT_TRUE(GUIUtil::SetStartOnSystemStartup(false));
     EXPECT_FALSE(entry.exists());
 }

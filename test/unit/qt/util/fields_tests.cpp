@@ -5,15 +5,15 @@
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/celldelegates.h"
 #include "qt/widgets/columnfitter.h"
-#include "qt/widgets/lockedmonthfield.h"
+#include "qt/widgets/numberbox.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "qt/widgets/qvalidatedlineedit.h"
+#include "qt/widgets/typednumber.h"
 #include "unit/qt/helpers.h"
 
 #include <QApplication>
 #include <QClipboard>
 #include <QHeaderView>
-#include <QSpinBox>
 #include <QTableWidget>
 #include <QVBoxLayout>
 
@@ -23,6 +23,10 @@ bool IsRed(const QWidget* widget)
 {
     return widget->styleSheet() == "background:#FF8080";
 }
+
+struct MonthBox : CountBox {
+    MonthBox() : CountBox(1, 120) {}
+};
 
 // Before any field is made.
 struct MainNetwork {
@@ -60,31 +64,77 @@ protected:
 };
 
 using AmountField = FieldTest<QuenaryAmountField>;
-using MonthField = FieldTest<LockedMonthField>;
+using Months = FieldTest<MonthBox>;
 using AddressField = FieldTest<QValidatedLineEdit>;
 
-TEST_F(AmountField, RefusesKeysThatMakeNoAmount)
+TEST(TypedNumber, ReadsOnlyWhatCanMeanOneAmount)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"1,5", "1.50000000"},
-        {"0.123456789", "0.12345678"},
-        {"37000000.00000001", "37000000.00000000"},
-        {"1a2..5", "12.50000000"},
-        {"-5", "0.00000000"},
         {"", ""},
+        {"1.5", "1.5"},
+        {"1,5", "1.5"},
+        {",5", "0.5"},
+        {"5.", "5"},
+        {"007", "7"},
+        {"0,123", "0.123"},
+        {"1234,567", "1234.567"},
+        {" 1 000 000,50\n", "1000000.50"},
+        {"1\u2009234.50", "1234.50"},
+        {"1,234", "none"},
+        {"1,234.50", "none"},
+        {"1.234,50", "none"},
+        {"1,234,567", "none"},
+        {"1'000", "none"},
+        {"-5", "none"},
+        {"1e5", "none"},
+        {"٣", "none"},
+        {"５", "none"},
+        {".", "none"},
+        {"5 KOVA", "none"},
     };
-    for (const auto& [keys, text] : cases) {
-        type(keys);
-        leave();
-        EXPECT_EQ(field.textValue(), text) << keys;
+    for (const auto& [typed, read] : cases) {
+        EXPECT_EQ(TypedNumber::amount(typed).value_or("none").toStdString(), read) << typed;
     }
-    EXPECT_FALSE(field.validate());
-    EXPECT_TRUE(IsRed(box()));
-    type("1");
-    EXPECT_FALSE(IsRed(box()));
 }
 
-TEST_F(AmountField, MarksAPasteThatIsRefused)
+TEST_F(AmountField, KeepsWhatIsTypedAndTakesOnlyAmounts)
+{
+    const struct {
+        const char *keys, *left;
+        CAmount amount;
+    } cases[] = {
+        {"1,5", "1.50000000", 150000000},
+        {"37000000", "37000000.00000000", MAX_MONEY},
+        {"1000,50", "1000.50000000", 100050000000},
+        {"1,234.50", "1,234.50", 0},
+        {"1,234", "1,234", 0},
+        {"0.123456789", "0.123456789", 0},
+        {"37000000.00000001", "37000000.00000001", 0},
+        {"1a2..5", "1a2..5", 0},
+        {"-5", "-5", 0},
+    };
+    for (const auto& [keys, left, amount] : cases) {
+        SCOPED_TRACE(keys);
+        type(keys);
+        EXPECT_EQ(box()->text(), keys);
+        EXPECT_EQ(IsRed(box()), amount == 0);
+        leave();
+        EXPECT_EQ(field.textValue(), left);
+        EXPECT_EQ(field.value(), amount);
+        EXPECT_EQ(IsRed(box()), amount == 0);
+        EXPECT_EQ(box()->toolTip().contains("without commas"), amount == 0);
+    }
+    type("");
+    EXPECT_FALSE(IsRed(box()));
+    field.setFault("Enter it.");
+    EXPECT_TRUE(IsRed(box()));
+    EXPECT_EQ(box()->toolTip(), "Enter it.");
+    type("1");
+    EXPECT_FALSE(IsRed(box()));
+    EXPECT_EQ(box()->toolTip(), "");
+}
+
+TEST_F(AmountField, KeepsWhatIsPasted)
 {
     type("15");
     const auto paste = [this](const QString& text) {
@@ -93,12 +143,10 @@ TEST_F(AmountField, MarksAPasteThatIsRefused)
         QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
     };
     paste("1,500.00");
-    EXPECT_EQ(box()->text(), "15");
+    EXPECT_EQ(box()->text(), "1,500.00");
     EXPECT_TRUE(IsRed(box()));
     paste("1500.00");
     EXPECT_EQ(field.value(), 1500 * COIN);
-    EXPECT_FALSE(IsRed(box()));
-    QTest::keyClicks(box(), "x");
     EXPECT_FALSE(IsRed(box()));
 }
 
@@ -125,38 +173,35 @@ TEST_F(AmountField, CountsAnAssetInItsDecimals)
     field.updateAssetUnit("<s>", true, 4);
     field.setDisplayUnit(QuenaryUnits::MilliCoin);
     EXPECT_EQ(field.textValue(), "");
-    EXPECT_TRUE(field.validate());
+    EXPECT_EQ(field.value(), 0);
     type("1012.34567");
+    EXPECT_TRUE(IsRed(box()));
+    type("1012.3456");
     leave();
     EXPECT_EQ(field.value(), 10123456);
     EXPECT_EQ(field.textValue(), "1012.3456");
 }
 
-TEST_F(MonthField, StopsAtItsEnds)
+TEST_F(Months, KeepsWhatIsTypedAndStopsAtItsEnds)
 {
-    EXPECT_EQ(field.value(), 6);
     for (const auto& [months, end, key] :
          {std::tuple{500, 120, Qt::Key_Up}, {0, 1, Qt::Key_Down}}) {
         field.setValue(months);
         EXPECT_EQ(field.value(), end);
-        QTest::keyClick(box(), key);
+        QTest::keyClick(&field, key);
         EXPECT_EQ(field.value(), end);
     }
-    type("1,2");
-    EXPECT_EQ(field.value(), 12);
-    type("");
-    EXPECT_EQ(field.value(), 0);
-    EXPECT_TRUE(field.validate());
-}
-
-TEST_F(MonthField, MarksWhatItRefuses)
-{
-    type("240");
-    EXPECT_EQ(field.value(), 24);
-    leave();
-    EXPECT_TRUE(IsRed(box()));
+    for (const char* text : {"240", "1,2", "2.5", "-1", "0", ""}) {
+        type(text);
+        leave();
+        EXPECT_EQ(field.text(), text);
+        EXPECT_EQ(field.value(), 0);
+        EXPECT_TRUE(IsRed(&field)) << text;
+        EXPECT_EQ(field.toolTip(), "Enter a whole number from 1 to 120.");
+    }
     type("24");
-    EXPECT_FALSE(IsRed(box()));
+    EXPECT_EQ(field.value(), 24);
+    EXPECT_FALSE(IsRed(&field));
 }
 
 TEST_F(AddressField, CleansWhatIsPastedAndChecksWhenLeft)

@@ -1,0 +1,75 @@
+#include "qt/widgets/typednumber.h"
+
+#include "qt/util/guiutil.h"
+#include "qt/util/units.h"
+
+#include <QLineEdit>
+#include <QRegularExpression>
+#include <QToolTip>
+
+std::optional<QString> TypedNumber::amount(QString text)
+{
+    static const QRegularExpression GROUPED("^[1-9][0-9]{0,2},[0-9]{3}$");
+    static const QRegularExpression NUMBER("^(?=.*[0-9])0*([0-9]*)(?:[.,]([0-9]*))?$");
+
+    text = text.trimmed();
+    if (text.isEmpty()) return text;
+    if (GROUPED.match(text).hasMatch()) return std::nullopt;
+    const QRegularExpressionMatch parts =
+        NUMBER.match(text.remove(' ').remove(QuenaryUnits::THIN_SPACE));
+    if (!parts.hasMatch()) return std::nullopt;
+    const QString whole = parts.captured(1).isEmpty() ? "0" : parts.captured(1);
+    const QString decimals = parts.captured(2);
+    return decimals.isEmpty() ? whole : whole + '.' + decimals;
+}
+
+std::optional<qint64> TypedNumber::count(const QString& text, qint64 least, qint64 most)
+{
+    bool isNumber = false;
+    const qint64 number = text.toLongLong(&isNumber);
+    if (!isNumber || number < least || number > most) return std::nullopt;
+    return number;
+}
+
+void TypedNumber::setFault(QWidget* field, const QString& fault)
+{
+    GUIUtil::setValidInput(field, fault.isEmpty());
+    if (field->toolTip() == fault) return;
+    field->setToolTip(fault);
+    if (field->hasFocus()) tellFault(field);
+}
+
+void TypedNumber::tellFault(const QWidget* field)
+{
+    while (field->focusProxy()) field = field->focusProxy();
+    QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())), field->toolTip());
+}
+
+QString TypedNumber::amountFault(const QString& most)
+{
+    return tr("Enter an amount up to %1, without commas and with a point before the decimals.")
+        .arg(most);
+}
+
+QString TypedNumber::countFault(qint64 least, qint64 most)
+{
+    return tr("Enter a whole number from %1 to %2.").arg(least).arg(most);
+}
+
+void TypedNumber::expectAmount(QLineEdit* edit, qint64 most, int decimals)
+{
+    QObject::connect(edit, &QLineEdit::textChanged, edit, [=](const QString& text) {
+        const std::optional<QString> number = amount(text);
+        const bool fits = number && number->section('.', 1).size() <= decimals &&
+                          number->toDouble() <= static_cast<double>(most);
+        setFault(edit, fits ? QString() : amountFault(QString::number(most)));
+    });
+}
+
+void TypedNumber::expectCount(QLineEdit* edit, qint64 least, qint64 most)
+{
+    QObject::connect(edit, &QLineEdit::textChanged, edit, [=](const QString& text) {
+        setFault(edit,
+                 text.isEmpty() || count(text, least, most) ? QString() : countFault(least, most));
+    });
+}
