@@ -273,7 +273,9 @@ void CActiveMasternode::ManageStateRemote()
     }
     const Snapshot now = GetSnapshot();
     if (listed.addr != now.serviceAddress) {
-        return Fail(STEP, "Broadcasted IP doesn't match our external address");
+        return Fail(STEP,
+                    "Broadcasted IP doesn't match our external address. Make sure you issued a new "
+                    "broadcast if IP of this masternode changed recently.");
     }
     if (!CMasternode::IsValidStateForAutoStart(listed.nState)) {
         return Fail(STEP, "Masternode in " + CMasternode::StateToString(listed.nState) + " state");

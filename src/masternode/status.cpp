@@ -32,17 +32,20 @@ std::string DescribeOtherEntry(const CService& address)
                ", and each needs an address of its own";
     }
     if (fOwn) return "";
+    std::string places;
+    if (elsewhere.IsValid() && address.IsValid()) {
+        places = "Its key is listed for " + elsewhere.ToString() + ", and this node is at " +
+                 address.ToString() + ". ";
+    }
     if (fOther) {
-        return address.ToString() +
+        return places + address.ToString() +
                " is listed with another key. The masternodeprivkey of this node must be the key in "
                "its line of masternode.conf";
     }
-    if (!elsewhere.IsValid() || !address.IsValid()) return "";
-    return "It is listed at " + elsewhere.ToString() + ", and this node is at " +
-           address.ToString() +
-           ". If it has moved there, stop this node. Otherwise correct externalip here, or its "
-           "line "
-           "of masternode.conf: then start the wallet anew, and the masternode from it";
+    if (places.empty()) return "";
+    return places +
+           "If it has moved there, stop this node. Otherwise correct externalip here or the "
+           "address in masternode.conf, start the wallet anew, and then the masternode from it";
 }
 
 // What the owner must do when his wallet has spent the coins of this masternode, or nothing.

@@ -10,6 +10,7 @@
 #include <cassert>
 #include <cerrno>
 #include <cstdlib>
+#include <fstream>
 #include <limits>
 #include <mutex>
 #include <optional>
@@ -126,23 +127,15 @@ void CreatePidFile(const fs::path& path, pid_t pid)
 
 bool WriteAtOnce(const fs::path& path, std::string_view content)
 {
-    const fs::path unfinished = path.string() + ".new";
     std::error_code ignored;
-    const fs::file_type type = fs::symlink_status(path, ignored).type();
-    FILE* file = nullptr;
-    if (type == fs::file_type::regular || type == fs::file_type::not_found) {
-        fs::remove(unfinished, ignored);
-        file = std::fopen(unfinished.c_str(), "wbx");  // never one that somebody else has opened
-    }
-    const bool replaces = file;
-    if (!file) file = std::fopen(path.c_str(), "wb");
-    if (!file) return false;
-    bool written = std::fwrite(content.data(), 1, content.size(), file) == content.size();
-    written = std::fclose(file) == 0 && written;
-    if (!replaces) return written;
-    if (written && RenameOver(unfinished, path)) return true;
-    fs::remove(unfinished, ignored);
-    return false;
+    const auto status = [&] { return fs::symlink_status(path, ignored); };
+    if (fs::is_regular_file(status())) fs::remove(path, ignored);
+    const bool stays = fs::exists(status());
+    const fs::path written = path.string() + (stays ? "" : ".new");
+    std::ofstream file(written, std::ios::binary);
+    file << content;
+    file.close();
+    return file.good() && (stays || RenameOver(written, path));
 }
 
 bool RenameOver(const fs::path& from, const fs::path& to)

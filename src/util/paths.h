@@ -24,7 +24,7 @@ std::filesystem::path GetPidFile();               // -pid, in the network's dire
 void CreatePidFile(const std::filesystem::path& path, pid_t pid);
 
 // For a file that other programs wait for: it appears whole, with the rights of all new files. What
-// cannot be replaced, like /dev/null or a file in a folder of others, is written in place.
+// cannot be replaced, like /dev/null or a file in another user's folder, is written in place.
 bool WriteAtOnce(const std::filesystem::path& path, std::string_view content);
 // Replaces an existing file in one step.
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to);

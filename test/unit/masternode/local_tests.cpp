@@ -91,14 +91,15 @@ TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
     const TestMasternode& elsewhere = masternodes.Add();
     Become(elsewhere.key);
     HaveAddress(self.address);
-    EXPECT_THAT(Pass(), HasSubstr("It is listed at " + elsewhere.addr.ToString() +
+    EXPECT_THAT(Pass(), HasSubstr("Its key is listed for " + elsewhere.addr.ToString() +
                                   ", and this node is at " + self.address.ToString()));
     BecomeListed().Edit([](CMasternode& entry) { entry.nProtocolVersion = 70209; });
     EXPECT_THAT(Pass(), HasSubstr("Invalid protocol version"));
     Become(masternodes.Add().key);
-    EXPECT_THAT(Pass(), testing::AllOf(HasSubstr("Broadcasted IP doesn't match"),
-                                       HasSubstr("address. " + self.address.ToString() +
-                                                 " is listed with another key")));
+    EXPECT_THAT(Pass(),
+                testing::AllOf(HasSubstr("Broadcasted IP doesn't match"),
+                               HasSubstr("this node is at " + self.address.ToString() + ". " +
+                                         self.address.ToString() + " is listed with another key")));
     BecomeListed();
     SetMockTime(GetTime() + MN_NEW_START_REQUIRED_SECONDS);
     EXPECT_THAT(Pass(), HasSubstr("Masternode in NEW_START_REQUIRED state"));
