@@ -1,10 +1,8 @@
 #include "masternode/config.h"
 
-#include "keys/base58.h"
 #include "masternode/rules.h"
 #include "net/netbase.h"
 #include "primitives/transaction.h"
-#include "util/cleanse.h"
 #include "util/paths.h"
 #include "util/privatefile.h"
 #include "util/strencodings.h"
@@ -12,6 +10,8 @@
 #include "util/translation.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <fstream>
 #include <sstream>
 
@@ -25,22 +25,25 @@ constexpr std::string_view TEMPLATE =
     "# Example: mn1 127.0.0.2:15555 9TuvWxYzabcdefghijkmnopqrstuvwxyzABCDEFGHJKLMNPQRST "
     "2bcd3c84c84f87eaa86e4e56834c92927a07f9e18718810b92e0d0324456a67c 0\n";
 
-// Private keys will be written into it. One that cannot be read is left alone.
-void WriteTemplate(const std::filesystem::path& path)
+// Some editors begin a text file with it.
+constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
+
+// A line ends with a line feed, a carriage return or both.
+bool GetLine(std::istream& text, std::string& line)
 {
-    std::error_code ignored;
-    const auto status = std::filesystem::symlink_status(path, ignored);
-    if (status.type() == std::filesystem::file_type::not_found) WritePrivateFile(path, TEMPLATE);
+    line.clear();
+    for (char c; text.get(c); line += c) {
+        if (c == '\r' && text.peek() == '\n') text.get();
+        if (c == '\r' || c == '\n') return true;
+    }
+    return !line.empty();
 }
 
-// A private key of any network: a version byte, the key, and perhaps the mark of compression.
-bool IsSecret(std::string_view field)
+// Whether a private key may be in it, mistyped or grown together with its neighbours.
+bool MayHoldSecret(std::string_view field)
 {
-    constexpr size_t LONGEST = 60;
-    std::vector<unsigned char> bytes;
-    if (field.size() > LONGEST || !DecodeBase58Check(field, bytes)) return false;
-    memory_cleanse(bytes.data(), bytes.size());
-    return bytes.size() == 33 || bytes.size() == 34;
+    constexpr size_t SHORTEST = 48;
+    return field.size() >= SHORTEST && !IsHex(field);
 }
 
 // Errors reach the log and the screen.
@@ -55,7 +58,7 @@ std::string WithoutSecrets(const std::string& line)
         shown += line.substr(end, begin - end);
         end = std::min(line.find_first_of(SPACE, begin), line.size());
         const std::string field = line.substr(begin, end - begin);
-        shown += !field.empty() && (number == KEY_FIELD || IsSecret(field)) ? "***" : field;
+        shown += !field.empty() && (number == KEY_FIELD || MayHoldSecret(field)) ? "***" : field;
     }
     return shown;
 }
@@ -95,20 +98,28 @@ COutPoint CMasternodeConfig::CMasternodeEntry::GetOutPoint() const
 bool CMasternodeConfig::read(std::string& strErrorText)
 {
     const std::filesystem::path path = GetMasternodeConfigFile();
+    std::error_code ignored;
+    if (std::filesystem::symlink_status(path, ignored).type() ==
+        std::filesystem::file_type::not_found) {
+        WritePrivateFile(path, TEMPLATE);  // private keys will be added to it
+        return true;
+    }
     std::ifstream file(path);
-    if (file.good()) return read(file, strErrorText);
-    WriteTemplate(path);
-    return true;
+    if (!read(file, strErrorText)) return false;
+    // A wallet without its masternodes would spend their collaterals.
+    if (file.eof()) return true;
+    strErrorText = path.string() + ": " + std::strerror(errno);
+    return false;
 }
 
 bool CMasternodeConfig::read(std::istream& lines, std::string& strErrorText)
 {
     std::string line;
-    for (int number = 1; std::getline(lines, line); ++number) {
-        if (line.empty()) continue;
+    for (int number = 1; GetLine(lines, line); ++number) {
+        if (number == 1 && line.starts_with(BYTE_ORDER_MARK)) line.erase(0, BYTE_ORDER_MARK.size());
         std::istringstream fields(line);
         std::string alias, address, key, txHash, index;
-        if (fields >> alias && alias.starts_with('#')) continue;
+        if (!(fields >> alias) || alias.starts_with('#')) continue;
         if (!(fields >> address >> key >> txHash >> index)) {
             strErrorText = _("Could not parse masternode.conf") + Quote(number, line);
             return false;

@@ -24,7 +24,8 @@ public:
     };
 
     // Appends the entries of the selected network's file; where there is none, writes a template.
-    // Stops at the first bad line: the error quotes it, without its private key.
+    // Fails when it cannot be read, and at the first bad line: the error quotes that, without its
+    // private key.
     bool read(std::string& strErrorText);
     bool read(std::istream& lines, std::string& strErrorText);
     void add(std::string alias, std::string address, std::string privKey, std::string txHash,

@@ -134,12 +134,14 @@ void CActiveMasternode::SetCollateral(const COutPoint& collateral)
     shared.collateralOutpoint = collateral;
 }
 
-void CActiveMasternode::SetStarted(const COutPoint& collateral)
+void CActiveMasternode::SetStarted(const masternode_info_t& own)
 {
+    const COutPoint& collateral = own.vin.prevout;
     fPingEnabled = true;
     {
         LOCK(csShared);
-        nOwnPingTime = GetAdjustedTime();
+        // The listed ping may come from the last run, whose clock was fast.
+        nOwnPingTime = std::max(GetAdjustedTime(), own.nLastPingTime);
     }
     SetCollateral(collateral);
     SetState(STARTED);
@@ -280,7 +282,7 @@ void CActiveMasternode::ManageStateRemote()
     }
     if (now.nLocalState == STARTED && now.collateralOutpoint == listed.vin.prevout) return;
     LogPrintMessage("CActiveMasternode::ManageStateRemote -- STARTED!\n");
-    SetStarted(listed.vin.prevout);
+    SetStarted(listed);
 }
 
 void CActiveMasternode::ManageStateLocal(CConnman& connman)
@@ -334,7 +336,7 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     LogPrintMessage("CActiveMasternode::ManageStateLocal -- Update Masternode List\n");
     error = mnodeman.UpdateMasternodeList(broadcast, connman);
     if (!error.empty()) return Fail(STEP, error);
-    SetStarted(collateral);
+    SetStarted(broadcast.GetInfo());
     mnodeman.NotifyMasternodeUpdates(connman);
     LogPrintMessage("CActiveMasternode::ManageStateLocal -- Relay broadcast, collateral=%s\n",
                     collateral.ToStringShort());

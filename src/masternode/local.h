@@ -81,7 +81,7 @@ private:
 
     void SetState(State state);
     void SetCollateral(const COutPoint& collateral);
-    void SetStarted(const COutPoint& collateral);
+    void SetStarted(const masternode_info_t& own);
     void Fail(const char* step, const std::string& reason, State state = NOT_CAPABLE);
 
     // --- status.cpp ---

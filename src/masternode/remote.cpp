@@ -98,13 +98,15 @@ std::string FindLoss(const CMasternodeBroadcast& broadcast)
     }
     if (listed.nState == CMasternode::MASTERNODE_PRE_ENABLED) {
         return tinyformat::format(
-            "It was started %d minutes ago and has not answered yet, which takes ten to twenty. If "
-            "it takes longer, \"masternode status\" on its machine says why",
-            SecondsBetween(listed.sigTime, broadcast.sigTime) / 60);
+            "It was started %d minutes ago and has not answered yet from %s, which takes ten to "
+            "twenty. If it takes longer, \"masternode status\" on its machine says why",
+            SecondsBetween(listed.sigTime, broadcast.sigTime) / 60, listed.addr.ToString());
     }
     if (listed.nState == CMasternode::MASTERNODE_ENABLED &&
         mnodeman.IsMasternodePingedWithin(collateral, 2 * MN_MIN_PING_SECONDS)) {
-        return "It is enabled and answers. Started anew, it gets no payment for about one round";
+        return "It is enabled and answers at " + listed.addr.ToString() +
+               ". If it has moved, put its new address into masternode.conf and start the wallet "
+               "anew. Otherwise a start only costs it the payments of about one round";
     }
     return "";
 }

@@ -13,24 +13,39 @@
 
 namespace
 {
-// What the owner must do when another key is listed for this node's address, or nothing.
-std::string DescribeOtherKey(const CService& address)
+// What the owner must do when another key is listed for this node's address, or another address for
+// its key, or nothing.
+std::string DescribeOtherEntry(const CService& address)
 {
     bool fOwn = false, fOther = false;
+    CService elsewhere;
     mnodeman.ForEachMasternode([&](const CMasternode& mn) {
-        if (mn.addr != address) return;
         const bool fOurs = activeMasternode.IsOwnKey(mn.pubKeyMasternode);
-        fOwn |= fOurs;
-        fOther |= !fOurs;
+        if (mn.addr == address) {
+            (fOurs ? fOwn : fOther) = true;
+        } else if (fOurs) {
+            elsewhere = mn.addr;
+        }
     });
     if (fOwn && mnodeman.IsAddressTaken(address, activeMasternode.pubKeyMasternode)) {
         return "Another masternode is listed at " + address.ToString() +
                ", and each needs an address of its own";
     }
-    if (fOwn || !fOther) return "";
-    return address.ToString() +
-           " is listed with another key. The masternodeprivkey of this node must be the key in its "
-           "line of masternode.conf";
+    if (fOwn) return "";
+    std::string places;
+    if (elsewhere.IsValid() && address.IsValid()) {
+        places = "Its key is listed for " + elsewhere.ToString() + ", and this node is at " +
+                 address.ToString() + ". ";
+    }
+    if (fOther) {
+        return places + address.ToString() +
+               " is listed with another key. The masternodeprivkey of this node must be the key in "
+               "its line of masternode.conf";
+    }
+    if (places.empty()) return "";
+    return places +
+           "If it has moved there, stop this node. Otherwise correct externalip here or the "
+           "address in masternode.conf, start the wallet anew, and then the masternode from it";
 }
 
 // What the owner must do when his wallet has spent the coins of this masternode, or nothing.
@@ -98,7 +113,7 @@ std::string CActiveMasternode::DescribeState() const
         case NOT_CAPABLE:
             return JoinSentences(JoinSentences("Not capable masternode: " + now.strNotCapableText,
                                                DescribeSpentCollateral(now.collateralOutpoint)),
-                                 DescribeOtherKey(now.serviceAddress));
+                                 DescribeOtherEntry(now.serviceAddress));
         case STARTED:
             return DescribeStart();
     }

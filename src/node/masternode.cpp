@@ -5,6 +5,7 @@
 #include "chain/chain.h"
 #include "connections/connman.h"
 #include "connections/role.h"
+#include "consensus/collateral.h"
 #include "governance/manager.h"
 #include "keys/address.h"
 #include "keys/message_signer.h"
@@ -85,6 +86,7 @@ bool FreezeCollaterals(StartUp&)
         return true;
     }
     LogPrintMessage("Locking Masternodes:\n");
+    std::string unknown;
     for (const auto& entry : masternodeConfig.entryList()) {
         const auto index = ParseOutputIndex(entry.strOutputIndex);
         if (!index) {
@@ -95,11 +97,19 @@ bool FreezeCollaterals(StartUp&)
         LOCK2(cs_main, pwalletMain->cs_wallet);
         // A wallet restored from an older copy learns of the coin only later.
         pwalletMain->setFrozenCoins.insert(collateral);
-        const bool spendable = pwalletMain->IsMine(CTxIn(collateral)) == MINE_SPENDABLE;
+        const bool known =
+            pwalletMain->GetDebit(CTxIn(collateral), MINE_SPENDABLE) == MN_COLLATERAL_AMOUNT;
         // With its fields mixed up, the line would have a private key in the place of the hash.
         LogPrintMessage("  %s %s - %s\n", IsHex(entry.strTxHash) ? entry.strTxHash : "***",
                         entry.strOutputIndex,
-                        spendable ? "locked successfully" : "locked, but unknown to the wallet");
+                        known ? "locked successfully" : "locked, but unknown to the wallet");
+        if (!known) unknown += (unknown.empty() ? "" : ", ") + entry.strAlias;
+    }
+    if (!unknown.empty()) {
+        InitWarning(tinyformat::format(
+            _("The wallet knows no such collateral as masternode.conf names for %s. Correct a "
+              "wrong line, or payments may spend the real collateral."),
+            unknown));
     }
     return true;
 }

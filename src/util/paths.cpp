@@ -122,7 +122,20 @@ fs::path GetPidFile()
 
 void CreatePidFile(const fs::path& path, pid_t pid)
 {
-    std::ofstream(path) << pid << '\n';
+    WriteAtOnce(path, std::to_string(pid) + '\n');
+}
+
+bool WriteAtOnce(const fs::path& path, std::string_view content)
+{
+    std::error_code ignored;
+    const auto status = [&] { return fs::symlink_status(path, ignored); };
+    if (fs::is_regular_file(status())) fs::remove(path, ignored);
+    const bool stays = fs::exists(status());
+    const fs::path written = path.string() + (stays ? "" : ".new");
+    std::ofstream file(written, std::ios::binary);
+    file << content;
+    file.close();
+    return file.good() && (stays || RenameOver(written, path));
 }
 
 bool RenameOver(const fs::path& from, const fs::path& to)

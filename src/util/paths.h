@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <string>
+#include <string_view>
 
 std::filesystem::path GetDefaultDataDir();
 
@@ -22,6 +23,9 @@ std::filesystem::path GetMasternodeConfigFile();  // -mnconf, in the network's d
 std::filesystem::path GetPidFile();               // -pid, in the network's directory
 void CreatePidFile(const std::filesystem::path& path, pid_t pid);
 
+// For a file that other programs wait for: it appears whole, with the rights of all new files. What
+// cannot be replaced, like /dev/null or a file in another user's folder, is written in place.
+bool WriteAtOnce(const std::filesystem::path& path, std::string_view content);
 // Replaces an existing file in one step.
 bool RenameOver(const std::filesystem::path& from, const std::filesystem::path& to);
 // For its owner alone. False when the directory exists already; every other failure throws.

@@ -33,6 +33,7 @@ class OwnerTest(framework.NodeTest):
         (owner.chaindir / "masternode.conf").write_text(
             f"mn1 240.0.0.1:{owner.port} {key} {collateral} {index}\n")
         owner.start(f"-addnode=127.0.0.1:{peer.port}")
+        self.assertIn("no such collateral as masternode.conf names for mn1", owner.stderr())
         wait_until(lambda: owner.getblockcount() == 102, "the chain")
         wait_until(lambda: owner.mnsync("status")["IsBlockchainSynced"], "the sync")
         self.assertNotIn(collateral, [coin["txid"] for coin in owner.listunspent()
@@ -104,8 +105,10 @@ class OwnerTest(framework.NodeTest):
         self.wait_for_status(one, "both together earn as much as one")
 
         three.stop()
+        three.args = [arg.replace("=240.0.0.3:", "=240.0.0.33:") for arg in three.args]
         three.args.append(f"-mocktime={net.time - 45}")
         three.start()
+        self.wait_for_status(three, f"listed for {healthy.service}, and this node is at 240.0.0.33:")
         self.wait_for_status(three, "clock is 45 seconds behind")
 
 

@@ -7209,5 +7209,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>The transaction could not be stored in the wallet and was not sent. Make sure that there is room on the disk.</source>
         <translation>交易无法保存到钱包中，因此没有发送。请确保磁盘有足够的空间。</translation>
     </message>
+    <message>
+        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or payments may spend the real collateral.</source>
+        <translation>钱包中没有 masternode.conf 为 %s 指定的抵押币。请改正有误的行，否则付款可能会花掉真正的抵押币。</translation>
+    </message>
 </context>
 </TS>

@@ -7209,5 +7209,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>The transaction could not be stored in the wallet and was not sent. Make sure that there is room on the disk.</source>
         <translation>交易無法儲存到錢包中，因此沒有送出。請確保磁碟有足夠的空間。</translation>
     </message>
+    <message>
+        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or payments may spend the real collateral.</source>
+        <translation>錢包中沒有 masternode.conf 為 %s 指定的抵押幣。請改正有誤的行，否則付款可能會花掉真正的抵押幣。</translation>
+    </message>
 </context>
 </TS>

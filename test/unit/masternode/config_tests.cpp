@@ -30,9 +30,9 @@ TEST(MasternodeConfig, ReadsFiveFieldsAndPassesOverTheRest)
 {
     SelectParams("main");
     std::istringstream lines(
-        "#one\n\n \t# two\n"
+        "\xEF\xBB\xBF#one\n\n \t# two\n \t \n\r\n"
         "mn1 1.2.3.4:5555 key ab 1 and more\r\n"
-        "mn2\t[::1]:5555  k t i");
+        "#three\rmn2\t[::1]:5555  k t i");
     CMasternodeConfig config;
     std::string error;
     ASSERT_TRUE(config.read(lines, error)) << error;
@@ -71,9 +71,10 @@ TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)
     } cases[] = {
         {"main", "#\n\na  1.2.3.4:5555\tkey ab\n",
          "Could not parse masternode.conf\nLine: 3\n\"a  1.2.3.4:5555\t*** ab\""},
-        {"main", " \r\n", "Could not parse masternode.conf\nLine: 1\n\" \r\""},
-        {"main", "a " + secret + " ab 0",
+        {"main", "a " + secret + " ab 0\r\n",
          "Could not parse masternode.conf\nLine: 1\n\"a *** *** 0\""},
+        {"main", "a,1.2.3.4:5555," + secret + ",ab,0",
+         "Could not parse masternode.conf\nLine: 1\n\"***\""},
         {"main", "a 1.2.3.4 key ab 0",
          "Failed to parse host:port string\nLine: 1\n\"a 1.2.3.4 *** ab 0\""},
         {"main", "a 1.2.3.4:5556 key ab 0",
@@ -100,5 +101,20 @@ TEST(MasternodeConfig, AMissingFileBecomesAPrivateTemplate)
     }
     EXPECT_EQ(std::filesystem::status(GetMasternodeConfigFile()).permissions(),
               perms::owner_read | perms::owner_write);
+}
+
+TEST(MasternodeConfig, AFileThatCannotBeReadIsNotTakenForAnEmptyOne)
+{
+    SelectParams("regtest");
+    const TemporaryDataDir datadir;
+    const std::filesystem::path path = GetMasternodeConfigFile();
+    std::string error;
+    std::filesystem::create_directory(path);
+    EXPECT_FALSE(CMasternodeConfig().read(error));
+    EXPECT_EQ(error, path.string() + ": Is a directory");
+    std::filesystem::remove(path);
+    std::filesystem::create_symlink("missing", path);
+    EXPECT_FALSE(CMasternodeConfig().read(error));
+    EXPECT_EQ(error, path.string() + ": No such file or directory");
 }
 }  // namespace

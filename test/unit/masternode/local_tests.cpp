@@ -88,12 +88,18 @@ TEST_F(LocalMasternodeTest, SaysWhyItCannotBeReached)
 
 TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
 {
+    const TestMasternode& elsewhere = masternodes.Add();
+    Become(elsewhere.key);
+    HaveAddress(self.address);
+    EXPECT_THAT(Pass(), HasSubstr("Its key is listed for " + elsewhere.addr.ToString() +
+                                  ", and this node is at " + self.address.ToString()));
     BecomeListed().Edit([](CMasternode& entry) { entry.nProtocolVersion = 70209; });
     EXPECT_THAT(Pass(), HasSubstr("Invalid protocol version"));
     Become(masternodes.Add().key);
-    EXPECT_THAT(Pass(), testing::AllOf(HasSubstr("Broadcasted IP doesn't match"),
-                                       HasSubstr("recently. " + self.address.ToString() +
-                                                 " is listed with another key")));
+    EXPECT_THAT(Pass(),
+                testing::AllOf(HasSubstr("Broadcasted IP doesn't match"),
+                               HasSubstr("this node is at " + self.address.ToString() + ". " +
+                                         self.address.ToString() + " is listed with another key")));
     BecomeListed();
     SetMockTime(GetTime() + MN_NEW_START_REQUIRED_SECONDS);
     EXPECT_THAT(Pass(), HasSubstr("Masternode in NEW_START_REQUIRED state"));
@@ -244,6 +250,18 @@ TEST_F(LocalMasternodeTest, NamesASecondMachineWithTheSameKey)
     // The wallet that starts it anew has the key too.
     SetMockTime(GetTime() + 300);
     ASSERT_TRUE(masternodes.Announce(own.Broadcast()));
+    EXPECT_EQ(Pass(), STARTED);
+}
+
+TEST_F(LocalMasternodeTest, ItsPingsFromBeforeARestartAreItsOwnThoughItsClockWasFast)
+{
+    BecomeListed();
+    const auto peer = node.Connect();
+    const int64_t start = GetTime();
+    SetMockTime(start + 610);
+    ASSERT_EQ(Pass(), STARTED);
+    activeMasternode.Clear();
+    SetMockTime(start + 600);
     EXPECT_EQ(Pass(), STARTED);
 }
 

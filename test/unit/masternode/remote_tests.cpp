@@ -13,7 +13,8 @@ using RemoteTest = ListTest;
 TEST_F(RemoteTest, OnlyWhatAStartWouldHarmIsLeftAlone)
 {
     const TestMasternode& mn = masternodes.Add();
-    EXPECT_THAT(FindLoss(mn.Broadcast()), HasSubstr("enabled and answers"));
+    EXPECT_THAT(FindLoss(mn.Broadcast()),
+                HasSubstr("enabled and answers at " + mn.addr.ToString()));
     TestMasternode moved = mn;
     moved.addr = Address("12.3.4.5");
     EXPECT_EQ(FindLoss(moved.Broadcast()), "");

@@ -3,7 +3,10 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include <atomic>
+#include <fstream>
 #include <memory>
+#include <thread>
 
 #include "temp_datadir.h"
 
@@ -88,6 +91,35 @@ TEST_F(Paths, FilesAndDirectories)
     EXPECT_FALSE(TryCreateDirectory(dir / "new"));
     EXPECT_THROW(TryCreateDirectory(dir / "old"), fs::filesystem_error);
     EXPECT_THROW(TryCreateDirectory(dir / "missing/new"), fs::filesystem_error);
+}
+
+TEST_F(Paths, OthersSeeAFileWholeOrNotAtAll)
+{
+    const fs::path file = dir / "file";
+    std::atomic<bool> ended = false;
+    std::thread writer([&] {
+        for (int i = 0; i < 2000; ++i) {
+            EXPECT_TRUE(WriteAtOnce(file, "text"));
+            fs::remove(file);
+        }
+        ended = true;
+    });
+    while (!ended) {
+        if (std::ifstream stream(file); stream) {
+            EXPECT_EQ(std::string(std::istreambuf_iterator<char>(stream), {}), "text");
+        }
+    }
+    writer.join();
+}
+
+TEST_F(Paths, WhatCannotBeReplacedIsWrittenInPlace)
+{
+    Write("old", "a longer text");
+    fs::create_symlink("old", dir / "link");
+    EXPECT_TRUE(WriteAtOnce(dir / "link", "text"));
+    EXPECT_TRUE(fs::is_symlink(dir / "link"));
+    EXPECT_EQ(Read("old"), "text");
+    EXPECT_FALSE(WriteAtOnce(dir / "missing/file", "text"));
 }
 
 TEST_F(Paths, CommitReportsLostData)
