@@ -1,7 +1,5 @@
 #pragma once
 
-#include "primitives/amount.h"
-
 #include <QAbstractSpinBox>
 
 #include <optional>
@@ -40,32 +38,6 @@ protected:
 
 private:
     qint64 step;
-};
-
-// Takes an amount of the coin in one of its units, or of an asset.
-class AmountSpinBox : public NumberBox
-{
-    Q_OBJECT
-
-public:
-    explicit AmountSpinBox(QWidget* parent = nullptr);
-
-    // Shows the same amount in that unit of the coin.
-    void setDisplayUnit(int unit);
-    // Empties the box.
-    void setAsset(bool isAsset, int decimals);
-
-protected:
-    qint64 least() const override { return 0; }
-    qint64 most() const override;
-    std::optional<qint64> parse(const QString& text) const override;
-    QString format(qint64 value) const override;
-    QString describeFault() const override;
-
-private:
-    int displayUnit = 0;
-    bool isAsset = false;
-    int assetDecimals = 0;
 };
 
 // Takes a whole number.

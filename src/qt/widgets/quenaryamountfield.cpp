@@ -2,7 +2,7 @@
 
 #include "qt/util/assettext.h"
 #include "qt/util/units.h"
-#include "qt/widgets/numberbox.h"
+#include "qt/widgets/amountspinbox.h"
 #include "qt/widgets/qvaluecombobox.h"
 #include "qt/widgets/typednumber.h"
 
