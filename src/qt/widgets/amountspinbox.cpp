@@ -4,6 +4,8 @@
 #include "qt/util/units.h"
 #include "qt/widgets/typednumber.h"
 
+#include <QScopedValueRollback>
+
 AmountSpinBox::AmountSpinBox(QWidget* parent) : NumberBox(COIN / 1000, parent)
 {
     setAlignment(Qt::AlignRight);
@@ -63,5 +65,7 @@ QString AmountSpinBox::format(qint64 value) const
 
 QString AmountSpinBox::describeFault() const
 {
-    return text().isEmpty() ? QString() : TypedNumber::amountFault(format(most()));
+    if (text().isEmpty()) return {};
+    const QScopedValueRollback<bool> unchanged(fromComma);  // by what is not written into the box
+    return TypedNumber::amountFault(format(most()));
 }

@@ -12,13 +12,6 @@ NumberBox::NumberBox(qint64 step, QWidget* parent) : QAbstractSpinBox(parent), s
     connect(this, &NumberBox::valueChanged, this, [this] { TypedNumber::setFault(this, fault()); });
 }
 
-qint64 NumberBox::value(bool* valid) const
-{
-    const std::optional<qint64> number = parse(text());
-    if (valid) *valid = number.has_value();
-    return number.value_or(0);
-}
-
 void NumberBox::setValue(qint64 value)
 {
     lineEdit()->setText(format(value));

@@ -13,7 +13,7 @@ class NumberBox : public QAbstractSpinBox
 
 public:
     // 0 when the text is no number that the box takes.
-    qint64 value(bool* valid = nullptr) const;
+    qint64 value() const { return parse(text()).value_or(0); }
     void setValue(qint64 value);
     // What is wrong with the text; nothing with that of an empty box for amounts.
     QString fault() const;

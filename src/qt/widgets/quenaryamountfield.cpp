@@ -45,9 +45,9 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
     unitChanged(unit->currentIndex());
 }
 
-CAmount QuenaryAmountField::value(bool* valid) const
+CAmount QuenaryAmountField::value() const
 {
-    return amount->value(valid);
+    return amount->value();
 }
 
 void QuenaryAmountField::setValue(const CAmount& value)

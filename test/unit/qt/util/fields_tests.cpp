@@ -148,6 +148,10 @@ TEST_F(AmountField, ReadsItsOwnPointAsOneWhenZerosAreDeleted)
     for (int i = 0; i < 5; ++i) QTest::keyClick(box(), Qt::Key_Backspace);
     EXPECT_EQ(box()->text(), "1.500");
     EXPECT_EQ(field.value(), 150000000);
+
+    type("1,234567891");
+    for (int i = 0; i < 6; ++i) QTest::keyClick(box(), Qt::Key_Backspace);
+    EXPECT_EQ(box()->text(), "1,234") << "which was typed with a comma";
 }
 
 TEST_F(AmountField, KeepsItsAmountInAnotherUnitAndStepsWithinTheLimits)
