@@ -1,6 +1,5 @@
 #include "qt/widgets/numberbox.h"
 
-#include "qt/util/units.h"
 #include "qt/widgets/typednumber.h"
 
 #include <QLineEdit>
@@ -11,13 +10,6 @@ NumberBox::NumberBox(qint64 step, QWidget* parent) : QAbstractSpinBox(parent), s
 {
     connect(lineEdit(), &QLineEdit::textEdited, this, &NumberBox::valueChanged);
     connect(this, &NumberBox::valueChanged, this, [this] { TypedNumber::setFault(this, fault()); });
-}
-
-qint64 NumberBox::value(bool* valid) const
-{
-    const std::optional<qint64> number = parse(text());
-    if (valid) *valid = number.has_value();
-    return number.value_or(0);
 }
 
 void NumberBox::setValue(qint64 value)
@@ -60,58 +52,6 @@ QAbstractSpinBox::StepEnabled NumberBox::stepEnabled() const
     enabled.setFlag(StepDownEnabled, number && *number > least());
     enabled.setFlag(StepUpEnabled, number && *number < most());
     return enabled;
-}
-
-AmountSpinBox::AmountSpinBox(QWidget* parent) : NumberBox(COIN / 1000, parent)
-{
-    setAlignment(Qt::AlignRight);
-}
-
-void AmountSpinBox::setDisplayUnit(int unit)
-{
-    const std::optional<qint64> amount = parse(text());
-    displayUnit = unit;
-    if (amount && !text().isEmpty()) {
-        setValue(*amount);
-    } else {
-        clear();
-        Q_EMIT valueChanged();
-    }
-}
-
-void AmountSpinBox::setAsset(bool asset, int decimals)
-{
-    isAsset = asset;
-    assetDecimals = decimals;
-    clear();
-}
-
-qint64 AmountSpinBox::most() const
-{
-    return isAsset ? QuenaryUnits::maxAssets() : QuenaryUnits::maxMoney();
-}
-
-std::optional<qint64> AmountSpinBox::parse(const QString& text) const
-{
-    const std::optional<QString> number = TypedNumber::amount(text);
-    CAmount amount = 0;
-    if (!number ||
-        !QuenaryUnits::parse(isAsset ? assetDecimals : displayUnit, *number, &amount, isAsset) ||
-        amount > most()) {
-        return std::nullopt;
-    }
-    return amount;
-}
-
-QString AmountSpinBox::format(qint64 value) const
-{
-    return QuenaryUnits::format(isAsset ? assetDecimals : displayUnit, value, false,
-                                QuenaryUnits::GroupAlways, isAsset);
-}
-
-QString AmountSpinBox::describeFault() const
-{
-    return text().isEmpty() ? QString() : TypedNumber::amountFault(format(most()));
 }
 
 CountBox::CountBox(qint64 least, qint64 most, QWidget* parent)

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "primitives/amount.h"
-
 #include <QAbstractSpinBox>
 
 #include <optional>
@@ -15,7 +13,7 @@ class NumberBox : public QAbstractSpinBox
 
 public:
     // 0 when the text is no number that the box takes.
-    qint64 value(bool* valid = nullptr) const;
+    qint64 value() const { return parse(text()).value_or(0); }
     void setValue(qint64 value);
     // What is wrong with the text; nothing with that of an empty box for amounts.
     QString fault() const;
@@ -40,32 +38,6 @@ protected:
 
 private:
     qint64 step;
-};
-
-// Takes an amount of the coin in one of its units, or of an asset.
-class AmountSpinBox : public NumberBox
-{
-    Q_OBJECT
-
-public:
-    explicit AmountSpinBox(QWidget* parent = nullptr);
-
-    // Shows the same amount in that unit of the coin.
-    void setDisplayUnit(int unit);
-    // Empties the box.
-    void setAsset(bool isAsset, int decimals);
-
-protected:
-    qint64 least() const override { return 0; }
-    qint64 most() const override;
-    std::optional<qint64> parse(const QString& text) const override;
-    QString format(qint64 value) const override;
-    QString describeFault() const override;
-
-private:
-    int displayUnit = 0;
-    bool isAsset = false;
-    int assetDecimals = 0;
 };
 
 // Takes a whole number.

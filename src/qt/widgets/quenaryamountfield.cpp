@@ -2,7 +2,7 @@
 
 #include "qt/util/assettext.h"
 #include "qt/util/units.h"
-#include "qt/widgets/numberbox.h"
+#include "qt/widgets/amountspinbox.h"
 #include "qt/widgets/qvaluecombobox.h"
 #include "qt/widgets/typednumber.h"
 
@@ -45,9 +45,9 @@ QuenaryAmountField::QuenaryAmountField(QWidget* parent)
     unitChanged(unit->currentIndex());
 }
 
-CAmount QuenaryAmountField::value(bool* valid) const
+CAmount QuenaryAmountField::value() const
 {
-    return amount->value(valid);
+    return amount->value();
 }
 
 void QuenaryAmountField::setValue(const CAmount& value)

@@ -19,7 +19,7 @@ public:
     explicit QuenaryAmountField(QWidget* parent = nullptr);
 
     // 0 when the text is no amount. An empty field is none for the coin, but 0 for an asset.
-    CAmount value(bool* valid = nullptr) const;
+    CAmount value() const;
     void setValue(const CAmount& value);
     // What the box shows, without the thin spaces between the digits.
     QString textValue() const;

@@ -10,17 +10,17 @@
 std::optional<QString> TypedNumber::amount(QString text)
 {
     static const QRegularExpression GROUPED("^[1-9][0-9]{0,2},[0-9]{3}$");
-    static const QRegularExpression NUMBER("^(?=.*[0-9])0*([0-9]*)(?:[.,]([0-9]*))?$");
+    static const QRegularExpression NUMBER(
+        "^(?=.*[0-9])0*([0-9]*|[1-9][0-9]{0,2}(?: [0-9]{3})+)(?:[.,]([0-9]*))?$");
 
-    text = text.trimmed();
+    // The fields write thin spaces, and who changes their text need not move them.
+    text = text.trimmed().remove(QuenaryUnits::THIN_SPACE);
     if (text.isEmpty()) return text;
-    if (GROUPED.match(text).hasMatch()) return std::nullopt;
-    const QRegularExpressionMatch parts =
-        NUMBER.match(text.remove(' ').remove(QuenaryUnits::THIN_SPACE));
-    if (!parts.hasMatch()) return std::nullopt;
-    const QString whole = parts.captured(1).isEmpty() ? "0" : parts.captured(1);
+    const QRegularExpressionMatch parts = NUMBER.match(text);
+    if (!parts.hasMatch() || GROUPED.match(text).hasMatch()) return std::nullopt;
+    const QString whole = parts.captured(1).remove(' ');
     const QString decimals = parts.captured(2);
-    return decimals.isEmpty() ? whole : whole + '.' + decimals;
+    return (whole.isEmpty() ? "0" : whole) + (decimals.isEmpty() ? "" : '.' + decimals);
 }
 
 std::optional<qint64> TypedNumber::count(const QString& text, qint64 least, qint64 most)
@@ -54,16 +54,6 @@ QString TypedNumber::amountFault(const QString& most)
 QString TypedNumber::countFault(qint64 least, qint64 most)
 {
     return tr("Enter a whole number from %1 to %2.").arg(least).arg(most);
-}
-
-void TypedNumber::expectAmount(QLineEdit* edit, qint64 most, int decimals)
-{
-    QObject::connect(edit, &QLineEdit::textChanged, edit, [=](const QString& text) {
-        const std::optional<QString> number = amount(text);
-        const bool fits = number && number->section('.', 1).size() <= decimals &&
-                          number->toDouble() <= static_cast<double>(most);
-        setFault(edit, fits ? QString() : amountFault(QString::number(most)));
-    });
 }
 
 void TypedNumber::expectCount(QLineEdit* edit, qint64 least, qint64 most)

@@ -29,6 +29,5 @@ public:
     static QString countFault(qint64 least, qint64 most);
 
     // Marks the field whenever it holds anything else.
-    static void expectAmount(QLineEdit* edit, qint64 most, int decimals);
     static void expectCount(QLineEdit* edit, qint64 least, qint64 most);
 };

@@ -62,7 +62,7 @@ public:
                       bool headers);
     void setAdditionalDataSyncProgress(double nSyncProgress);
     void showLastBlock();
-    // Once a block is there, how old it is; also while no other comes.
+    // The last block grows older while no other comes.
     void updateAge();
     void updateSilence();
     void setHDStatus(int hdEnabled);

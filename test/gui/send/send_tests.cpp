@@ -8,7 +8,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
-#include "qt/widgets/numberbox.h"
+#include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "unit/qt/wheel.h"
 #include "util/args.h"
@@ -403,7 +403,7 @@ TEST_F(SendTest, ScrollingOverTheFormChangesNothing)
         TurnWheel(find(field, page), -1);
     }
     EXPECT_EQ(find<QuenaryAmountField>("payAmount", row(0))->value(), 7 * COIN);
-    EXPECT_EQ(find<CountBox>("lockedMonth", row(0))->value(), 6);
+    EXPECT_EQ(find<LockedMonthField>("lockedMonth", row(0))->value(), 6);
     EXPECT_EQ(find<QSlider>("sliderSmartFee", page)->value(), 0);
     EXPECT_TRUE(find("payTo", row(0))->hasFocus());
 }

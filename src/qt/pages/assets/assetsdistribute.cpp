@@ -7,6 +7,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/buttons.h"
+#include "qt/widgets/customdoublevalidator.h"
 #include "qt/widgets/customslider.h"
 #include "qt/widgets/payloadfields.h"
 #include "qt/widgets/typednumber.h"
@@ -66,9 +67,8 @@ void AssetsDistribute::createFields()
 
     totalAssetsEdit = named<QLineEdit>("totalAssetsEdit");
     firstAssetsEdit = named<QLineEdit>("firstAssetsEdit");
-    for (QLineEdit* amount : {totalAssetsEdit, firstAssetsEdit}) {
-        TypedNumber::expectAmount(amount, MOST_UNITS, MAX_ASSET_DECIMALS);
-    }
+    new CustomDoubleValidator(0, MOST_UNITS, MAX_ASSET_DECIMALS, totalAssetsEdit);
+    new CustomDoubleValidator(1, MOST_UNITS, MAX_ASSET_DECIMALS, firstAssetsEdit);
     firstAssetsEdit->setPlaceholderText(tr("Can not exceed the total assets"));
     decimalEdit = named<QLineEdit>("decimalEdit");
     TypedNumber::expectCount(decimalEdit, MIN_ASSET_DECIMALS, MAX_ASSET_DECIMALS);

@@ -5,6 +5,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
+#include "qt/widgets/customdoublevalidator.h"
 #include "qt/widgets/typednumber.h"
 
 #include <QBoxLayout>
@@ -158,7 +159,7 @@ QLineEdit* RecordFilterBar::createAmountFilter()
     edit->setObjectName("amountWidget");
     edit->setPlaceholderText(tr("Min amount"));
     edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    TypedNumber::expectAmount(edit, 99'999'999'999'999, 8);
+    new CustomDoubleValidator(0, 99'999'999'999'999, 8, edit);
     return edit;
 }
 

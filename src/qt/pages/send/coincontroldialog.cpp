@@ -231,8 +231,8 @@ void CoinControlDialog::setFrozen(CoinRow& row, bool frozen)
 bool CoinControlDialog::mayUnfreeze(const COutPoint& coin)
 {
     const auto& masternodes = masternodeConfig.entryList();
-    const auto served =
-        std::ranges::find(masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
+    const auto served = std::ranges::find(
+        masternodes, coin, &CMasternodeConfig::CMasternodeEntry::GetOutPoint);
     return served == masternodes.end() ||
            askQuestion(this, QMessageBox::Warning, windowTitle(),
                        tr("This coin is the collateral of your masternode %1, which ends for good "

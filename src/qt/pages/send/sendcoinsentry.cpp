@@ -1,6 +1,5 @@
 #include "qt/pages/send/sendcoinsentry.h"
 
-#include "consensus/limits.h"
 #include "payload/limits.h"
 #include "qt/dialogs/addressbookpage.h"
 #include "qt/models/addresstablemodel.h"
@@ -13,7 +12,7 @@
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/labeledit.h"
-#include "qt/widgets/numberbox.h"
+#include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 
@@ -77,8 +76,7 @@ QBoxLayout* SendCoinsEntry::buildAddressRow()
 QBoxLayout* SendCoinsEntry::buildAmountRow()
 {
     payAmount = withToolTip(tr("The Kova amount to send"), named<QuenaryAmountField>("payAmount"));
-    lockedMonth = named<CountBox>("lockedMonth", 1, MAX_LOCK_MONTHS);
-    lockedMonth->setFixedWidth(64);
+    lockedMonth = named<LockedMonthField>("lockedMonth");
     lockedMonthLabel = captionFor(lockedMonth, "lockedMonthLabel", tr("&Locked Month:"));
     lockedMonthCheckBox =
         withToolTip(tr("The recipient can spend the coins only when these months are over. Nothing "
@@ -230,10 +228,10 @@ bool SendCoinsEntry::isClear() const
 {
     return !recipient.paymentRequest.IsInitialized() && payAmount->textValue().isEmpty() &&
            !lockedMonthCheckBox->isChecked() && !checkboxSubtractFeeFromAmount->isChecked() &&
-           std::ranges::all_of(
-               std::initializer_list<const QLineEdit*>{payTo, addAsLabel, memoLineEdit,
-                                                       messageLineEdit},
-               [](const QLineEdit* field) { return field->text().isEmpty(); });
+           std::ranges::all_of(std::initializer_list<const QLineEdit*>{payTo, addAsLabel,
+                                                                       memoLineEdit,
+                                                                       messageLineEdit},
+                               [](const QLineEdit* field) { return field->text().isEmpty(); });
 }
 
 QWidget* SendCoinsEntry::findFault()

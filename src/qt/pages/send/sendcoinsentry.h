@@ -7,7 +7,7 @@
 
 #include <optional>
 
-class CountBox;
+class LockedMonthField;
 class QBoxLayout;
 class QCheckBox;
 class QLabel;
@@ -86,7 +86,7 @@ private:
     QLineEdit* addAsLabel;
     QuenaryAmountField* payAmount;
     QLabel* lockedMonthLabel;
-    CountBox* lockedMonth;
+    LockedMonthField* lockedMonth;
     QCheckBox* lockedMonthCheckBox;
     QCheckBox* checkboxSubtractFeeFromAmount;
     QLineEdit* memoLineEdit;

@@ -5,7 +5,7 @@
 #include "qt/widgets/addressvalidators.h"
 #include "qt/widgets/celldelegates.h"
 #include "qt/widgets/columnfitter.h"
-#include "qt/widgets/numberbox.h"
+#include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/typednumber.h"
@@ -23,10 +23,6 @@ bool IsRed(const QWidget* widget)
 {
     return widget->styleSheet() == "background:#FF8080";
 }
-
-struct MonthBox : CountBox {
-    MonthBox() : CountBox(1, 120) {}
-};
 
 // Before any field is made.
 struct MainNetwork {
@@ -64,7 +60,7 @@ protected:
 };
 
 using AmountField = FieldTest<QuenaryAmountField>;
-using Months = FieldTest<MonthBox>;
+using MonthField = FieldTest<LockedMonthField>;
 using AddressField = FieldTest<QValidatedLineEdit>;
 
 TEST(TypedNumber, ReadsOnlyWhatCanMeanOneAmount)
@@ -81,6 +77,8 @@ TEST(TypedNumber, ReadsOnlyWhatCanMeanOneAmount)
         {" 1 000 000,50\n", "1000000.50"},
         {"1\u2009234.50", "1234.50"},
         {"1,234", "none"},
+        {"10 50", "none"},
+        {"0 123", "none"},
         {"1,234.50", "none"},
         {"1.234,50", "none"},
         {"1,234,567", "none"},
@@ -102,10 +100,13 @@ TEST_F(AmountField, KeepsWhatIsTypedAndTakesOnlyAmounts)
     const struct {
         const char *keys, *left;
         CAmount amount;
+        const char* shown = keys;
     } cases[] = {
-        {"1,5", "1.50000000", 150000000},
+        {"1,5", "1.50000000", 150000000, "1.5"},
         {"37000000", "37000000.00000000", MAX_MONEY},
-        {"1000,50", "1000.50000000", 100050000000},
+        {"1000,50", "1000.50000000", 100050000000, "1000.50"},
+        {"1,2345", "1.23450000", 123450000, "1.2345"},
+        {"1.234", "1.23400000", 123400000},
         {"1,234.50", "1,234.50", 0},
         {"1,234", "1,234", 0},
         {"0.123456789", "0.123456789", 0},
@@ -113,10 +114,14 @@ TEST_F(AmountField, KeepsWhatIsTypedAndTakesOnlyAmounts)
         {"1a2..5", "1a2..5", 0},
         {"-5", "-5", 0},
     };
-    for (const auto& [keys, left, amount] : cases) {
+    for (const auto& [keys, left, amount, shown] : cases) {
         SCOPED_TRACE(keys);
+        QApplication::clipboard()->setText(keys);
+        type("");
+        QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(box()->text(), shown) << "pasted";
         type(keys);
-        EXPECT_EQ(box()->text(), keys);
+        EXPECT_EQ(box()->text(), shown);
         EXPECT_EQ(IsRed(box()), amount == 0);
         leave();
         EXPECT_EQ(field.textValue(), left);
@@ -134,20 +139,19 @@ TEST_F(AmountField, KeepsWhatIsTypedAndTakesOnlyAmounts)
     EXPECT_EQ(box()->toolTip(), "");
 }
 
-TEST_F(AmountField, KeepsWhatIsPasted)
+TEST_F(AmountField, ReadsItsOwnPointAsOneWhenZerosAreDeleted)
 {
-    type("15");
-    const auto paste = [this](const QString& text) {
-        QApplication::clipboard()->setText(text);
-        QTest::keyClick(box(), Qt::Key_A, Qt::ControlModifier);
-        QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
-    };
-    paste("1,500.00");
-    EXPECT_EQ(box()->text(), "1,500.00");
-    EXPECT_TRUE(IsRed(box()));
-    paste("1500.00");
-    EXPECT_EQ(field.value(), 1500 * COIN);
-    EXPECT_FALSE(IsRed(box()));
+    type("1,5");
+    leave();
+    field.setFocus();
+    QTest::keyClick(box(), Qt::Key_End);
+    for (int i = 0; i < 5; ++i) QTest::keyClick(box(), Qt::Key_Backspace);
+    EXPECT_EQ(box()->text(), "1.500");
+    EXPECT_EQ(field.value(), 150000000);
+
+    type("1,234567891");
+    for (int i = 0; i < 6; ++i) QTest::keyClick(box(), Qt::Key_Backspace);
+    EXPECT_EQ(box()->text(), "1,234") << "which was typed with a comma";
 }
 
 TEST_F(AmountField, KeepsItsAmountInAnotherUnitAndStepsWithinTheLimits)
@@ -182,8 +186,9 @@ TEST_F(AmountField, CountsAnAssetInItsDecimals)
     EXPECT_EQ(field.textValue(), "1012.3456");
 }
 
-TEST_F(Months, KeepsWhatIsTypedAndStopsAtItsEnds)
+TEST_F(MonthField, KeepsWhatIsTypedAndStopsAtItsEnds)
 {
+    EXPECT_EQ(field.value(), 6);
     for (const auto& [months, end, key] :
          {std::tuple{500, 120, Qt::Key_Up}, {0, 1, Qt::Key_Down}}) {
         field.setValue(months);

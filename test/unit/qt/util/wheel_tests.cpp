@@ -4,7 +4,7 @@
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/customslider.h"
-#include "qt/widgets/numberbox.h"
+#include "qt/widgets/lockedmonthfield.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "qt/widgets/wheelguard.h"
 #include "unit/qt/helpers.h"
@@ -22,14 +22,13 @@ TEST(WheelGuard, OnlyTheFieldWithTheFocusTakesTheWheel)
     qApp->installEventFilter(&guard);
 
     QuenaryAmountField amount;
-    CountBox months(1, 120);
+    LockedMonthField months;
     AssetSelector selector(AssetSelector::Completion::WithCoin);
     AssetNameBox names;
     CustomSlider ratio;
     QTabBar tabs;
     QLineEdit address;
     amount.setValue(COIN);
-    months.setValue(6);
     selector.addAssets({{"GOLD", {}}});
     names.addNames({"GOLD", "SILVER"});
     for (const char* tab : {"one", "two"}) tabs.addTab(tab);
