@@ -96,10 +96,8 @@ void JposTurns::FollowList()
     listTime = now;
     loops.clear();
     listedKeys.clear();
-    mnodeman.ForEachMasternode([this](const CMasternode& mn) {
-        const std::vector<CKeyID> keys = mn.GetKeys();
-        listedKeys.insert(keys.begin(), keys.end());
-    });
+    mnodeman.ForEachMasternode(
+        [this](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
 }
 
 bool JposTurns::IsListed(const CKeyID& key)
@@ -153,11 +151,7 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
         FindOccasion(prev, header.nTime).block != &prev) {
         return "bad-index";
     }
-    // The loop names the key that is listed here. Other nodes may list another one for a moment.
-    const int seat = loop.producers.empty() ? -1 : loop.SeatOf(loop.SlotAt(header.nTime));
-    const JposProducer producer = seat < 0 ? JposProducer() : loop.producers[seat];
-    const bool isHis = mnodeman.MaySign(producer.collateral, signer);
-    return loop.FindFault(isHis ? producer.GetKeyID() : CKeyID(), header, prev.nHeight + 1);
+    return loop.FindFault(signer, header, prev.nHeight + 1);
 }
 
 void JposTurns::Clear()

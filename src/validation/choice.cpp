@@ -36,12 +36,14 @@ constexpr int64_t FETCH_SECONDS = 60;
 using Ends = std::vector<CBlockIndex*>;
 
 // Whether a branch that leaves the chain there may be followed. While this node catches up that may
-// be far below the tip; then only a long branch is worth a look, and nobody can send many.
+// be far below the tip; then only a long branch is worth a look, and nobody can send many. Where the
+// chain settled last any will do: what stands above may be invented, and all others lower.
 bool IsInReach(const CBlockIndex& fork, const CBlockIndex& end)
 {
+    const int above = fork.nHeight - GetFinalHeight();
     const bool isNear = fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH;
     const bool isLong = end.nHeight - fork.nHeight > MAX_BRANCH_DEPTH;
-    return fork.nHeight > GetFinalHeight() && (isNear || isLong);
+    return above > 0 && (isNear || isLong || above < 2 * MAX_BRANCH_DEPTH);
 }
 
 // Calls visit for the blocks of a branch that may vote at a fork, from the end down, until it gives
@@ -55,11 +57,13 @@ void ForEachVoter(const CBlockIndex& fork, const CBlockIndex& end, Visit visit)
     while (index->nHeight > before && visit(*index)) index = index->pprev;
 }
 
-// A masternode may have signed none of the last blocks. Where there are thousands most have not,
-// and one that has could replace all their blocks in its turn.
+// A key that no masternode is listed with may be in other hands by now. One that is listed and has
+// signed none of the last blocks counts a little: where there are thousands most have not, and all
+// may have changed their keys. Without the list only the blocks tell.
 int Weigh(const CKeyID& signer, const Electorate& voters)
 {
-    return std::max(voters.GetWeight(signer), IsFullySynced() && IsListed(signer) ? 1 : 0);
+    if (!IsFullySynced()) return voters.GetWeight(signer);
+    return IsListed(signer) ? std::max(voters.GetWeight(signer), 1) : 0;
 }
 
 // Whether a branch through the tip wins at a fork whatever the blocks beside it are worth: more
@@ -88,6 +92,7 @@ bool IsBeyondReach(const CBlockIndex& branch, const CBlockIndex& fork, Ends besi
     }
     const auto isAhead = [&] { return voters.CountVotes(ours) > voters.CountVotes(theirs); };
     ForEachVoter(fork, tip, [&](const CBlockIndex& block) {
+        if (IsEarly(block)) return true;
         ours += weighNew(block);
         return !isAhead();
     });
@@ -148,20 +153,22 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals, Electorate& voters)
     if (rivals.size() == 1) return rivals[0];
 
     struct Vote {
-        uint32_t time = 0;
-        std::set<const CBlockIndex*> ends;  // several, if he signed at the same second
+        int height = 0;
+        std::set<const CBlockIndex*> ends;  // several, if he signed at the same height
     };
     std::map<CKeyID, Vote> votes;
-    std::map<const CBlockIndex*, int> heights, weights;
+    std::map<const CBlockIndex*, int> blocks, weights;
     for (const CBlockIndex* end : rivals) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
         const bool isYoung = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
         ForEachVoter(fork, *end, [&](const CBlockIndex& block) {
+            // This node's own branch, too, once its clock was set right.
+            if (IsEarly(block)) return true;
             if ((isYoung || !IsDecided(block)) && FindTurnObjection(block)) return true;
-            heights.try_emplace(end, block.nHeight);
+            ++blocks[end];
             Vote& vote = votes[GetSigner(block)];
-            if (block.nTime > vote.time) vote = {block.nTime, {}};
-            if (block.nTime == vote.time) vote.ends.insert(end);
+            if (block.nHeight > vote.height) vote = {block.nHeight, {}};
+            if (block.nHeight == vote.height) vote.ends.insert(end);
             return true;
         });
     }
@@ -172,7 +179,9 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals, Electorate& voters)
     }
     return *std::ranges::max_element(rivals, {}, [&](const CBlockIndex* end) {
         const CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);
-        return std::tuple(voters.CountVotes(weights[end]), end->GetMinedWork(), heights[end],
+        const int votes = voters.CountVotes(weights[end]);
+        // Where all keys are new none weighs a whole vote.
+        return std::tuple(votes, votes == 0 ? weights[end] : 0, end->GetMinedWork(), blocks[end],
                           chainActive.Contains(first), WasConnected(*first),
                           -int64_t{first->nSequenceId});
     });

@@ -25,7 +25,7 @@
 namespace
 {
 // The ages at which the network has decided about a block.
-constexpr int64_t TURN_SECONDS = 300;
+constexpr int64_t TURN_SECONDS = 90;
 constexpr int64_t MONEY_SECONDS = 900;
 
 // A produced block may come half a slot before its time. By a fast clock a producer would take the
@@ -96,6 +96,11 @@ bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
 }
 }  // namespace
 
+bool IsEarly(const CBlockIndex& block)
+{
+    return IsProduced(block) && GetAge(block) < -EARLY_SECONDS;
+}
+
 bool IsDecided(const CBlockIndex& block)
 {
     return !IsFullySynced() || GetAge(block) >= TURN_SECONDS;
@@ -121,7 +126,7 @@ const char* FindTurnObjection(const CBlockIndex& block)
 const char* CutBack(CBlockIndex*& end)
 {
     const char* objection = nullptr;
-    for (; IsProduced(*end) && GetAge(*end) < -EARLY_SECONDS; end = end->pprev) objection = "early";
+    for (; IsEarly(*end); end = end->pprev) objection = "early";
     const CBlockIndex& top = *end;
     for (auto& [block, finding] : findings) {
         if (end->GetAncestor(block->nHeight) != block || !MayObject(*block) ||

@@ -44,7 +44,8 @@ void NoteConnected(const CBlockIndex& tip)
     voters.MoveTo(settled);
     if (IsYoung(settled) ? KeepsPace(tip, settled) : voters.HasMajority(tip)) {
         settledHeight = tip.nHeight;
-    } else if (tip.nHeight % LONE_BLOCKS_TO_SETTLE_ONE == 0 && KeepsPace(tip, settled)) {
+    } else if (settledHeight < tip.nHeight && tip.nHeight % LONE_BLOCKS_TO_SETTLE_ONE == 0 &&
+               KeepsPace(tip, settled)) {
         ++settledHeight;
     } else {
         return;

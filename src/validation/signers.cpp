@@ -131,6 +131,8 @@ void Electorate::Count(const CBlockIndex& index, int change)
     const CKeyID signer = GetSigner(index);
     if (signer.IsNull()) return;
     int& number = blocks[signer];
+    // The disk may have failed when the block was counted in.
+    if (number + change < 0) return;
     --keysWith[number];
     number += change;
     sum += change;
