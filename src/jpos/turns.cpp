@@ -7,6 +7,7 @@
 #include "masternode/list.h"
 #include "primitives/block.h"
 #include "util/time.h"
+#include "validation/loophooks.h"
 
 #include <algorithm>
 #include <climits>
@@ -18,9 +19,6 @@ namespace
 {
 // More than all branches together can have on which turns are judged.
 constexpr size_t KEPT_LOOPS = 3000;
-
-// To work out who was paid so far below the tip takes long. No branch wins there by its turns.
-constexpr int MAX_DEPTH = 100;
 
 // A change of the masternode list counts after so long. Each makes the loops that are needed be
 // selected anew, and any number of masternodes could cause some.
@@ -142,7 +140,7 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
     // Beside the tip anybody could have any number of loops selected.
     if (&prev != chainActive.Tip()) {
         const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
-        if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";
+        if (depth > TURN_DEPTH || prev.nChainTx == 0) return "too-deep";
         if (!IsListed(signer)) return "unknown-signer";
     }
     const JposLoop loop = GetLoop(prev, header.nTime);

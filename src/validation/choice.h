@@ -28,8 +28,7 @@ CBlockIndex* ChooseTip(const std::vector<CBlockIndex*>& ends);
 // there.
 bool HasWayBackTo(const CBlockIndex& fork);
 
-// Whether a branch can win against the active chain, as far as headers tell: if it is higher, or
-// has as many blocks as there are masternodes on our side. Each may be another one's.
+// Whether a branch may win against the active chain, as far as headers tell.
 bool MayWin(const CBlockIndex& branchTip);
 
 // Whether a complete block stays in setBlockIndexCandidates.

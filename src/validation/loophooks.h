@@ -5,6 +5,10 @@ class CBlockHeader;
 class CBlockIndex;
 class CKeyID;
 
+// So far below the tip a node can tell whose turn it was. Further down it would take long to work
+// out who had been paid by then.
+inline constexpr int TURN_DEPTH = 100;
+
 // Why a produced block on top of another one, on whatever branch, came out of turn: its signer does
 // not have the slot, or claims more active time than it has. Null when all is well, and while this
 // node cannot judge.

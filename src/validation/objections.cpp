@@ -32,9 +32,6 @@ constexpr int64_t MONEY_SECONDS = 900;
 // slot before its own.
 constexpr int64_t EARLY_SECONDS = 15;
 
-// What was found about blocks so far below the tip is forgotten.
-constexpr int KEPT_DEPTH = 100;
-
 // Produced blocks that came in turn and were not connected yet.
 std::set<const CBlockIndex*> inTurn;
 
@@ -42,7 +39,6 @@ std::set<const CBlockIndex*> inTurn;
 // its scripts.
 struct Finding {
     int64_t since;
-    Electorate voters;                 // on the block
     std::function<const char*()> ask;  // the reason, or null when the ground is gone
     bool isOverruled = false;
 };
@@ -82,8 +78,7 @@ bool AskMoney(CValidationState& state, const CBlockIndex& index, std::function<c
     if (!reason) return true;
     const bool tested = index.nStatus == 0;
     if (!tested) {
-        const Electorate voters(*index.pprev);
-        findings.try_emplace(&index, Finding{GetSteadyTime(), voters, nullptr}).first->second.ask =
+        findings.try_emplace(&index, Finding{GetSteadyTime(), nullptr}).first->second.ask =
             std::move(ask);
     }
     return state.Object(reason);
@@ -136,7 +131,7 @@ const char* CutBack(CBlockIndex*& end)
         const char* reason = finding.ask();
         // The network has decided. Waiting longer only lets the producer do the same in his next
         // turn, and keep this node apart.
-        finding.isOverruled = &top != block && finding.voters.HasMajority(top);
+        finding.isOverruled = &top != block && HasMajority(*block->pprev, top);
         if (!reason || finding.isOverruled) continue;
         objection = reason;
         end = block->pprev;
@@ -215,7 +210,7 @@ void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
     if (!tip) return;
     // What was connected since, or never will be.
     const auto isOver = [tip](const CBlockIndex* noted) {
-        return WasConnected(*noted) || noted->nHeight < tip->nHeight - KEPT_DEPTH;
+        return WasConnected(*noted) || noted->nHeight < tip->nHeight - TURN_DEPTH;
     };
     std::erase_if(inTurn, isOver);
     std::erase_if(findings, [&](const auto& finding) { return isOver(finding.first); });
