@@ -56,10 +56,12 @@ void ChooseAmongRivals(benchmark::State& state, int signers)
     fCheckBlockIndex = false;
     chain.Mine(g_nStartJPOSHeight - 1);
     CBlockIndex* const fork = chainActive.Tip();
+    TestMasternodes masternodes(chain, MASTERNODES);
     std::vector<CBlock> signedBlocks;
     for (int i = 0; i <= MASTERNODES; ++i) {
         CKey key;
         key.MakeNewKey(true);
+        if (i < MASTERNODES) key = masternodes[i].key;
         JposProducer producer;
         producer.strKeyID = key.GetPubKey().GetID().ToString();
         CBlock& block = signedBlocks.emplace_back(chain.MakeBlock());
@@ -76,12 +78,13 @@ void ChooseAmongRivals(benchmark::State& state, int signers)
     chainActive.SetTip(Grow(fork, 2000, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedBlocks));
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
     CBlockIndex* const next =
-        Grow(chainActive.Tip(), 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA, signedBlocks);
+        Grow(chainActive.Tip(), 1, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedBlocks);
     SetMockTime(next->GetBlockTime());
     std::vector<CBlockIndex*> ends{next};
     for (int i = 0; i < state.range(0); ++i) {
         CBlockIndex* from = chainActive[chainActive.Height() - 1 - i * 1000 / int(state.range(0))];
-        ends.push_back(Grow(from, 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA, signedRivals));
+        // As if each had been the tip for a moment: what came in turn is never held back.
+        ends.push_back(Grow(from, 1, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedRivals));
     }
     for (auto _ : state) {
         if (ChooseTip(ends) != next) state.SkipWithError("it left its chain");

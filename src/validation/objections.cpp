@@ -24,8 +24,9 @@
 
 namespace
 {
-// The ages at which the network has decided about a block.
-constexpr int64_t TURN_SECONDS = 90;
+// The ages at which the network has decided about a block. Three slots and a half: until then two
+// neighbours could put a block of theirs into the slot before their own, and outvote the one there.
+constexpr int64_t TURN_SECONDS = 105;
 constexpr int64_t MONEY_SECONDS = 900;
 
 // A produced block may come half a slot before its time. By a fast clock a producer would take the

@@ -375,11 +375,13 @@ TEST_F(TreeTest, AnHourAfterMostClocksWereFastTheirBlocksReplaceNothing)
     while (own->nTime + SLOT < fork->nTime + start) {
         own = Plant(own, 1 + own->nHeight % int(known.size()), SLOT);
     }
-    for (const int now : {start - 60, start + 5 * SLOT}) {
+    // The last ones came out of turn, and wait until the network has decided.
+    const CBlockIndex* settled = own->GetAncestor(own->nHeight - 5);
+    for (const int now : {start, start + 5 * SLOT}) {
         SetMockTime(fork->nTime + now);
         for (CBlockIndex* tip : {ahead, own}) {
             chainActive.SetTip(tip);
-            EXPECT_EQ(ChooseTip({ahead, own}), own) << now;
+            EXPECT_EQ(ChooseTip({ahead, own})->GetAncestor(settled->nHeight), settled) << now;
         }
     }
 }

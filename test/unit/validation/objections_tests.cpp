@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr int TURN_SECONDS = 90;
+constexpr int TURN_SECONDS = 105;
 constexpr int MONEY_SECONDS = 900;
 
 class ObjectionsTest : public GivenBlocksTest
