@@ -94,14 +94,23 @@ void JposTurns::FollowList()
     listTime = now;
     loops.clear();
     listedKeys.clear();
-    mnodeman.ForEachMasternode(
-        [this](const CMasternode& mn) { listedKeys.insert(mn.pubKeyMasternode.GetID()); });
+    mnodeman.ForEachMasternode([this](const CMasternode& mn) {
+        listedKeys.emplace(mn.pubKeyMasternode.GetID(), mn.vin.prevout);
+    });
 }
 
-bool JposTurns::IsListed(const CKeyID& key)
+bool JposTurns::HasVote(const CKeyID& key, const CBlockIndex& fork)
 {
     FollowList();
-    return listedKeys.contains(key);
+    const auto [first, last] = listedKeys.equal_range(key);
+    return std::any_of(first, last, [&](const auto& listed) {
+        JposProducer producer;
+        return CMasternode::CheckCollateral(listed.second, producer.nLockedTxHeight,
+                                            fork.nHeight) == CMasternode::COLLATERAL_OK &&
+               producer.nLockedTxHeight <= fork.nHeight &&
+               getCanbeSelectTime(producer, fork.nHeight) >
+                   unsigned(g_nMasternodeCanBeSelectedTime);
+    });
 }
 
 JposLoop JposTurns::GetLoop(const CBlockIndex& prev, int64_t time)
@@ -141,7 +150,8 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
     if (&prev != chainActive.Tip()) {
         const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
         if (depth > TURN_DEPTH || prev.nChainTx == 0) return "too-deep";
-        if (!IsListed(signer)) return "unknown-signer";
+        FollowList();
+        if (!listedKeys.contains(signer)) return "unknown-signer";
     }
     const JposLoop loop = GetLoop(prev, header.nTime);
     // A slot gives one block. After a second one the next producer could not keep the distance.

@@ -40,13 +40,13 @@ bool IsInReach(const CBlockIndex& fork, const CBlockIndex& end)
            end.nHeight - fork.nHeight > replaced / REPLACED_BY_ONE;
 }
 
-// A key that no masternode is listed with may be in other hands by now. One that is listed and has
-// signed none of the last blocks counts a little: where there are thousands most have not, and all
-// may have changed their keys. Without the list only the blocks tell.
-int Weigh(const CKeyID& signer, const CBlockIndex& fork)
+// Each masternode of the list has one vote. Without the list each of the last 1,000 blocks up to
+// the fork is a vote of its signer.
+int CountVotes(const std::set<CKeyID>& signers, const CBlockIndex& fork)
 {
-    if (!IsFullySynced()) return GetWeight(signer, fork);
-    return IsListed(signer) ? std::max(GetWeight(signer, fork), 1) : 0;
+    if (!IsFullySynced()) return CountSigned(signers, fork);
+    return int(std::ranges::count_if(signers,
+                                     [&](const CKeyID& signer) { return HasVote(signer, fork); }));
 }
 
 // The height of the last block of a branch up to which masternodes stand behind it: two, where a
@@ -59,13 +59,13 @@ int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
     const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
     if (!IsFullySynced() && (isLong || IsYoung(from))) return end.nHeight;
     const bool isNear = from.nHeight > chainActive.Height() - TURN_DEPTH;
-    const size_t needed = IsFullySynced() && isNear ? 2 : 1;
-    std::set<CKeyID> witnesses;
+    const int needed = IsFullySynced() && isNear ? 2 : 1;
+    std::set<CKeyID> signers;
     const CBlockIndex* index = &end;
-    for (; index != &from; index = index->pprev) {
+    for (int votes = 0; index != &from; index = index->pprev) {
         const CKeyID signer = GetSigner(*index);
-        if (Weigh(signer, from) > 0) witnesses.insert(signer);
-        if (witnesses.size() == needed) break;
+        if (signers.insert(signer).second) votes += CountVotes({signer}, from);
+        if (votes >= needed) break;
     }
     return index->nHeight;
 }
@@ -108,7 +108,7 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
         std::set<const CBlockIndex*> ends;  // several, if he signed at the same height
     };
     std::map<CKeyID, Vote> votes;
-    std::map<const CBlockIndex*, int> blocks, weights;
+    std::map<const CBlockIndex*, int> blocks;
     for (const CBlockIndex* end : rivals) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
         const bool isYoung = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
@@ -124,15 +124,13 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
             if (block->nHeight == vote.height) vote.ends.insert(end);
         }
     }
+    std::map<const CBlockIndex*, std::set<CKeyID>> voters;
     for (const auto& [signer, vote] : votes) {
-        const int weight = Weigh(signer, fork);
-        for (const CBlockIndex* end : vote.ends) weights[end] += weight;
+        for (const CBlockIndex* end : vote.ends) voters[end].insert(signer);
     }
     return *std::ranges::max_element(rivals, {}, [&](const CBlockIndex* end) {
         const CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);
-        const int votes = CountVotes(weights[end], fork);
-        // Where all keys are new none weighs a whole vote.
-        return std::tuple(votes, votes == 0 ? weights[end] : 0, end->GetMinedWork(), blocks[end],
+        return std::tuple(CountVotes(voters[end], fork), end->GetMinedWork(), blocks[end],
                           chainActive.Contains(first), -int64_t{first->nSequenceId});
     });
 }

@@ -24,9 +24,9 @@ int settledHeight = 0;
 // whether there were turns at all.
 bool KeepsPace(const CBlockIndex& tip, const CBlockIndex& settled)
 {
-    if (!GetBoolOption("-litemode")) return !IsDecided(tip) && IsListed(GetSigner(tip));
+    if (!GetBoolOption("-litemode")) return !IsDecided(tip) && HasVote(GetSigner(tip), tip);
     // Without a list only those count who signed before.
-    return settled.nHeight < g_nStartJPOSHeight || GetWeight(GetSigner(tip), settled) > 0;
+    return settled.nHeight < g_nStartJPOSHeight || CountSigned({GetSigner(tip)}, settled) > 0;
 }
 }  // namespace
 

@@ -24,12 +24,9 @@ std::unordered_map<const CBlockIndex*, CKeyID> signers;
 // When to look again for blocks to forget.
 size_t pruneSize = 2 * KEPT_BLOCKS;
 
-// What each key has signed of the last 1,000 produced blocks up to the fork asked about last.
+// What each key has signed of the last 1,000 produced blocks up to the one asked about last.
 const CBlockIndex* countedTo = nullptr;
 std::map<CKeyID, int> counts;
-// As much as the signer of the middle one of them, when they are ordered by that. Neither many
-// fresh keys nor one that many share can change it much.
-int shareOfOne = 1;
 
 void Remember(const CBlockIndex& index, const CKeyID& signer)
 {
@@ -54,27 +51,6 @@ CKeyID GetSigner(const CTransaction& coinbase)
     return signer;
 }
 
-void CountUpTo(const CBlockIndex& fork)
-{
-    if (std::exchange(countedTo, &fork) == &fork) return;
-    counts.clear();
-    const CBlockIndex* index = &fork;
-    for (int i = 0; i < g_nKnownSignerBlocks && index->nHeight >= g_nStartJPOSHeight; ++i) {
-        ++counts[GetSigner(*index)];
-        index = index->pprev;
-    }
-    counts.erase(CKeyID());
-    std::vector<int> shares;
-    int sum = 0;
-    for (const auto& [key, share] : counts) {
-        shares.push_back(share);
-        sum += share;
-    }
-    std::ranges::sort(shares);
-    shareOfOne = 1;
-    int passed = 0;
-    for (size_t i = 0; 2 * passed < sum; ++i) passed += shareOfOne = shares[i];
-}
 }  // namespace
 
 CKeyID GetSigner(const CBlock& block)
@@ -103,35 +79,32 @@ bool IsYoung(const CBlockIndex& last)
     return last.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
 }
 
-int GetWeight(const CKeyID& key, const CBlockIndex& fork)
+int CountSigned(const std::set<CKeyID>& keys, const CBlockIndex& last)
 {
-    CountUpTo(fork);
-    const auto found = counts.find(key);
-    return found == counts.end() ? 0 : std::min(found->second, shareOfOne);
+    if (std::exchange(countedTo, &last) != &last) {
+        counts.clear();
+        const CBlockIndex* index = &last;
+        for (int i = 0; i < g_nKnownSignerBlocks && index->nHeight >= g_nStartJPOSHeight; ++i) {
+            ++counts[GetSigner(*index)];
+            index = index->pprev;
+        }
+        counts.erase(CKeyID());
+    }
+    int sum = 0;
+    for (const CKeyID& key : keys) {
+        if (const auto found = counts.find(key); found != counts.end()) sum += found->second;
+    }
+    return sum;
 }
 
-int CountVotes(int weight, const CBlockIndex& fork)
+bool HasMajority(const CBlockIndex& last, const CBlockIndex& end)
 {
-    CountUpTo(fork);
-    return (2 * weight + shareOfOne) / (2 * shareOfOne);
-}
-
-bool HasMajority(const CBlockIndex& fork, const CBlockIndex& end)
-{
-    if (IsYoung(fork)) return false;
     std::set<CKeyID> builders;
-    const int lowest = std::max(fork.nHeight, end.nHeight - g_nKnownSignerBlocks);
+    const int lowest = std::max(last.nHeight, end.nHeight - g_nKnownSignerBlocks);
     for (const CBlockIndex* index = &end; index->nHeight > lowest; index = index->pprev) {
         builders.insert(GetSigner(*index));
     }
-    CountUpTo(fork);
-    int all = 0, theirs = 0;
-    for (const auto& [key, share] : counts) {
-        const int weight = std::min(share, shareOfOne);
-        all += weight;
-        if (builders.contains(key)) theirs += weight;
-    }
-    return 2 * theirs > all;
+    return !IsYoung(last) && 2 * CountSigned(builders, last) > g_nKnownSignerBlocks;
 }
 
 void ForgetSigners()

@@ -301,7 +301,7 @@ const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, cons
     return tree.KeyOf(tree.SeatAt(prev, header.nTime)) == signer ? nullptr : "bad-blockaddress";
 }
 
-bool IsListed(const CKeyID&)
+bool HasVote(const CKeyID&, const CBlockIndex&)
 {
     return true;
 }

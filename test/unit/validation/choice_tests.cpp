@@ -317,31 +317,34 @@ TEST_F(ChoiceTest, APrunedNodeStaysWhereItsWayBackIsGone)
 }
 
 // Else whoever buys some collaterals replaces at once what others have built for hours.
-TEST_F(ChoiceTest, MasternodesThatHaveSignedNothingYetWeighLittle)
+TEST_F(ChoiceTest, NobodyGetsVotersForABranchAfterItHasBegun)
 {
-    std::vector<int> newcomers{8, 9, 10, 11};
+    std::vector<int> newcomers;
     while (newcomers.size() <= known.size()) {
         newcomers.push_back(int(masternodes.size()));
-        masternodes.Add();
+        const TestMasternode& mn = masternodes.Add();
+        masternodes.SetCollateral(mn, TestMasternodes::Collateral(mn), fork->nHeight - 2);
     }
     const CBlockIndex* own = GiveBranch(fork, 8, known);
     GiveBranch(fork, 20, newcomers, SLOT + 1);
     EXPECT_TRUE(IsFollowed(own));
 }
 
-// Whoever has found an old key, say after a theft, could else take back all since.
-TEST_F(ChoiceTest, AKeyThatItsMasternodeHasReplacedHasNoVote)
+// All but one have a new key, and he has kept a branch back from before. Nor does an old key help,
+// which may be in other hands.
+TEST_F(ChoiceTest, AMasternodeHasOneVoteByItsNewestKey)
 {
-    const CKey old = masternodes[0].key;
-    for (const int number : known) {
+    const CKey old = masternodes[1].key;
+    for (const int number : {1, 2, 3, 4, 5, 6, 7}) {
         masternodes[number].key.MakeNewKey(true);
         ASSERT_TRUE(masternodes.Announce(masternodes[number].Broadcast()));
     }
     SetMockTime(GetTime() + 60);
-    const CBlockIndex* own = GiveBranch(fork, 8, known);
-    EXPECT_TRUE(IsFollowed(own));
-    CBlockIndex* theirs = fork;
-    for (int i = 0; i < 20; ++i) theirs = Give(ProduceBy(old, theirs, SLOT + 1));
+    const CBlockIndex* own = GiveBranch(fork, 6, {2, 3, 4});
+    for (CBlockIndex* theirs = fork; theirs->nHeight < fork->nHeight + 20;) {
+        const CKey& key = theirs->nHeight % 2 == 0 ? old : masternodes[0].key;
+        theirs = Give(ProduceBy(key, theirs, SLOT + 1));
+    }
     EXPECT_TRUE(IsFollowed(own));
 }
 
