@@ -84,8 +84,9 @@ void ChooseAmongRivals(benchmark::State& state, int signers)
     for (int i = 0; i < state.range(0); ++i) {
         CBlockIndex* from = chainActive[chainActive.Height() - 1 - i * 1000 / int(state.range(0))];
         // As if each had been the tip for a moment: what came in turn is never held back.
-        const int depth = chainActive.Height() - from->nHeight;
-        ends.push_back(Grow(from, 1 + depth / 100, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedRivals));
+        // Just long enough to be looked at.
+        const int length = 1 + (chainActive.Height() - from->nHeight) / 100;
+        ends.push_back(Grow(from, length, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedRivals));
     }
     for (auto _ : state) {
         if (ChooseTip(ends) != next) state.SkipWithError("it left its chain");

@@ -42,11 +42,9 @@ bool IsInReach(const CBlockIndex& fork, const CBlockIndex& end)
 
 // Each masternode of the list has one vote. Without the list each of the last 1,000 blocks up to
 // the fork is a vote of its signer.
-int CountVotes(const std::set<CKeyID>& signers, const CBlockIndex& fork)
+int CountVotes(const CKeyID& signer, const CBlockIndex& fork)
 {
-    if (!IsFullySynced()) return CountSigned(signers, fork);
-    return int(std::ranges::count_if(signers,
-                                     [&](const CKeyID& signer) { return HasVote(signer, fork); }));
+    return IsFullySynced() ? HasVote(signer, fork) : CountSigned(signer, fork);
 }
 
 // The height of the last block of a branch up to which masternodes stand behind it: two, where a
@@ -64,7 +62,7 @@ int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
     const CBlockIndex* index = &end;
     for (int votes = 0; index != &from; index = index->pprev) {
         const CKeyID signer = GetSigner(*index);
-        if (signers.insert(signer).second) votes += CountVotes({signer}, from);
+        if (signers.insert(signer).second) votes += CountVotes(signer, from);
         if (votes >= needed) break;
     }
     return index->nHeight;
@@ -103,35 +101,35 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     if (std::ranges::any_of(rivals, isOpen)) std::erase_if(rivals, std::not_fn(isOpen));
     if (rivals.size() == 1) return rivals[0];
 
-    struct Vote {
+    struct Highest {
         int height = 0;
         std::set<const CBlockIndex*> ends;  // several, if he signed at the same height
     };
-    std::map<CKeyID, Vote> votes;
-    std::map<const CBlockIndex*, int> blocks;
+    std::map<CKeyID, Highest> signers;
+    std::map<const CBlockIndex*, int> votes, blocks;
     for (const CBlockIndex* end : rivals) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
-        const bool isYoung = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
+        const bool isNew = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
         // Only the last 1,000: two branches may have millions.
         const int below =
             std::max({fork.nHeight, g_nStartJPOSHeight - 1, end->nHeight - MAX_BRANCH_DEPTH});
         for (const CBlockIndex* block = end; block->nHeight > below; block = block->pprev) {
             // This node's own branch may be early, once its clock was set right.
-            if (IsEarly(*block) || (isYoung && FindTurnObjection(*block))) continue;
+            if (IsEarly(*block) || (isNew && FindTurnObjection(*block))) continue;
             ++blocks[end];
-            Vote& vote = votes[GetSigner(*block)];
-            if (block->nHeight > vote.height) vote = {block->nHeight, {}};
-            if (block->nHeight == vote.height) vote.ends.insert(end);
+            Highest& highest = signers[GetSigner(*block)];
+            if (block->nHeight > highest.height) highest = {block->nHeight, {}};
+            if (block->nHeight == highest.height) highest.ends.insert(end);
         }
     }
-    std::map<const CBlockIndex*, std::set<CKeyID>> voters;
-    for (const auto& [signer, vote] : votes) {
-        for (const CBlockIndex* end : vote.ends) voters[end].insert(signer);
+    for (const auto& [signer, highest] : signers) {
+        const int number = CountVotes(signer, fork);
+        for (const CBlockIndex* end : highest.ends) votes[end] += number;
     }
     return *std::ranges::max_element(rivals, {}, [&](const CBlockIndex* end) {
         const CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);
-        return std::tuple(CountVotes(voters[end], fork), end->GetMinedWork(), blocks[end],
-                          chainActive.Contains(first), -int64_t{first->nSequenceId});
+        return std::tuple(votes[end], end->GetMinedWork(), blocks[end], chainActive.Contains(first),
+                          -int64_t{first->nSequenceId});
     });
 }
 

@@ -26,7 +26,7 @@ bool KeepsPace(const CBlockIndex& tip, const CBlockIndex& settled)
 {
     if (!GetBoolOption("-litemode")) return !IsDecided(tip) && HasVote(GetSigner(tip), tip);
     // Without a list only those count who signed before.
-    return settled.nHeight < g_nStartJPOSHeight || CountSigned({GetSigner(tip)}, settled) > 0;
+    return settled.nHeight < g_nStartJPOSHeight || CountSigned(GetSigner(tip), settled) > 0;
 }
 }  // namespace
 

@@ -79,7 +79,7 @@ bool IsYoung(const CBlockIndex& last)
     return last.nHeight < g_nStartJPOSHeight + g_nKnownSignerBlocks - 1;
 }
 
-int CountSigned(const std::set<CKeyID>& keys, const CBlockIndex& last)
+int CountSigned(const CKeyID& key, const CBlockIndex& last)
 {
     if (std::exchange(countedTo, &last) != &last) {
         counts.clear();
@@ -90,21 +90,21 @@ int CountSigned(const std::set<CKeyID>& keys, const CBlockIndex& last)
         }
         counts.erase(CKeyID());
     }
-    int sum = 0;
-    for (const CKeyID& key : keys) {
-        if (const auto found = counts.find(key); found != counts.end()) sum += found->second;
-    }
-    return sum;
+    const auto found = counts.find(key);
+    return found == counts.end() ? 0 : found->second;
 }
 
 bool HasMajority(const CBlockIndex& last, const CBlockIndex& end)
 {
+    if (IsYoung(last)) return false;
     std::set<CKeyID> builders;
+    int signedBefore = 0;
     const int lowest = std::max(last.nHeight, end.nHeight - g_nKnownSignerBlocks);
     for (const CBlockIndex* index = &end; index->nHeight > lowest; index = index->pprev) {
-        builders.insert(GetSigner(*index));
+        const CKeyID signer = GetSigner(*index);
+        if (builders.insert(signer).second) signedBefore += CountSigned(signer, last);
     }
-    return !IsYoung(last) && 2 * CountSigned(builders, last) > g_nKnownSignerBlocks;
+    return 2 * signedBefore > g_nKnownSignerBlocks;
 }
 
 void ForgetSigners()

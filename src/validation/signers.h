@@ -4,8 +4,6 @@
 
 #include "keys/destination.h"
 
-#include <set>
-
 class CBlock;
 class CBlockIndex;
 
@@ -18,8 +16,8 @@ void NoteSigner(const CBlock& block, const CBlockIndex& index);
 
 // Whether fewer than 1,000 blocks were produced up to this one.
 bool IsYoung(const CBlockIndex& last);
-// How many of the last 1,000 produced blocks up to that one these keys have signed.
-int CountSigned(const std::set<CKeyID>& keys, const CBlockIndex& last);
+// How many of the last 1,000 produced blocks up to that one the key has signed.
+int CountSigned(const CKeyID& key, const CBlockIndex& last);
 // Whether those who signed the blocks from there to the end signed most of the 1,000 before. Not
 // said of a young chain, where a single masternode may have done so.
 bool HasMajority(const CBlockIndex& last, const CBlockIndex& end);
