@@ -83,9 +83,10 @@ void ChooseAmongRivals(benchmark::State& state, int signers)
     std::vector<CBlockIndex*> ends{next};
     for (int i = 0; i < state.range(0); ++i) {
         CBlockIndex* from = chainActive[chainActive.Height() - 1 - i * 1000 / int(state.range(0))];
+        // A flood is just long enough to be looked at.
+        const int depth = chainActive.Height() - from->nHeight;
+        const int length = signers == MASTERNODES ? 1 : 1 + depth / 10;
         // As if each had been the tip for a moment: what came in turn is never held back.
-        // Just long enough to be looked at.
-        const int length = 1 + (chainActive.Height() - from->nHeight) / 100;
         ends.push_back(Grow(from, length, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedRivals));
     }
     for (auto _ : state) {
@@ -99,6 +100,6 @@ BENCHMARK_CAPTURE(ChooseAmongRivals, Stale, MASTERNODES)
     ->Arg(1)
     ->Arg(20)
     ->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(ChooseAmongRivals, OneMasternode, 1)->Arg(1000)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, 0)->Arg(1000)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, OneMasternode, 1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, 0)->Arg(500)->Unit(benchmark::kMicrosecond);
 }  // namespace

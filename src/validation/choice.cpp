@@ -26,7 +26,7 @@ namespace
 constexpr int64_t SIDE_SECONDS = 1800;
 // So many blocks a branch may replace for each that it has. Far below the tip nobody can have many
 // compared, and yet no invented chain keeps the network's out.
-constexpr int REPLACED_BY_ONE = 100;
+constexpr int REPLACED_BY_ONE = 10;
 // So long a lower branch has time to become complete before this node goes there.
 constexpr int64_t FETCH_SECONDS = 60;
 
@@ -110,12 +110,14 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     for (const CBlockIndex* end : rivals) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
         const bool isNew = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
+        // This node's own branch may be early, once its clock was set right.
+        const CBlockIndex* block = end;
+        while (block != &fork && IsEarly(*block)) block = block->pprev;
         // Only the last 1,000: two branches may have millions.
         const int below =
             std::max({fork.nHeight, g_nStartJPOSHeight - 1, end->nHeight - MAX_BRANCH_DEPTH});
-        for (const CBlockIndex* block = end; block->nHeight > below; block = block->pprev) {
-            // This node's own branch may be early, once its clock was set right.
-            if (IsEarly(*block) || (isNew && FindTurnObjection(*block))) continue;
+        for (; block->nHeight > below; block = block->pprev) {
+            if (isNew && FindTurnObjection(*block)) continue;
             ++blocks[end];
             Highest& highest = signers[GetSigner(*block)];
             if (block->nHeight > highest.height) highest = {block->nHeight, {}};
