@@ -56,10 +56,12 @@ void ChooseAmongRivals(benchmark::State& state, int signers)
     fCheckBlockIndex = false;
     chain.Mine(g_nStartJPOSHeight - 1);
     CBlockIndex* const fork = chainActive.Tip();
+    TestMasternodes masternodes(chain, MASTERNODES);
     std::vector<CBlock> signedBlocks;
     for (int i = 0; i <= MASTERNODES; ++i) {
         CKey key;
         key.MakeNewKey(true);
+        if (i < MASTERNODES) key = masternodes[i].key;
         JposProducer producer;
         producer.strKeyID = key.GetPubKey().GetID().ToString();
         CBlock& block = signedBlocks.emplace_back(chain.MakeBlock());
@@ -76,12 +78,16 @@ void ChooseAmongRivals(benchmark::State& state, int signers)
     chainActive.SetTip(Grow(fork, 2000, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedBlocks));
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
     CBlockIndex* const next =
-        Grow(chainActive.Tip(), 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA, signedBlocks);
+        Grow(chainActive.Tip(), 1, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedBlocks);
     SetMockTime(next->GetBlockTime());
     std::vector<CBlockIndex*> ends{next};
     for (int i = 0; i < state.range(0); ++i) {
         CBlockIndex* from = chainActive[chainActive.Height() - 1 - i * 1000 / int(state.range(0))];
-        ends.push_back(Grow(from, 1, BLOCK_VALID_TRANSACTIONS | BLOCK_HAVE_DATA, signedRivals));
+        // A flood is just long enough to be looked at.
+        const int depth = chainActive.Height() - from->nHeight;
+        const int length = signers == MASTERNODES ? 1 : 1 + depth / 10;
+        // As if each had been the tip for a moment: what came in turn is never held back.
+        ends.push_back(Grow(from, length, BLOCK_VALID_SCRIPTS | BLOCK_HAVE_DATA, signedRivals));
     }
     for (auto _ : state) {
         if (ChooseTip(ends) != next) state.SkipWithError("it left its chain");
@@ -94,6 +100,6 @@ BENCHMARK_CAPTURE(ChooseAmongRivals, Stale, MASTERNODES)
     ->Arg(1)
     ->Arg(20)
     ->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(ChooseAmongRivals, OneMasternode, 1)->Arg(1000)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, 0)->Arg(1000)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, OneMasternode, 1)->Arg(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ChooseAmongRivals, Strangers, 0)->Arg(500)->Unit(benchmark::kMicrosecond);
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "jpos/loop.h"
 #include "masternode/list.h"
@@ -87,7 +88,11 @@ std::vector<JposCandidate> Collect(View& view, const Payees& payees, const CBloc
                                    int maxPaidAge)
 {
     const int height = last.nHeight;
-    const int unspentAt = std::min(height - SPENT_BLOCKS, chainActive.FindFork(&last)->nHeight);
+    // Until that height older nodes may take part, for which a spent collateral counts at once.
+    const int unspentAt =
+        HasExactRules(height + 1)
+            ? std::min(height - SPENT_BLOCKS, chainActive.FindFork(&last)->nHeight)
+            : INT_MAX;
     std::vector<JposCandidate> candidates;
     size_t old = 0, notFound = 0;
     for (const auto& [payee, paid] : payees) {

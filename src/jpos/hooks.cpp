@@ -8,9 +8,9 @@ const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, cons
     return jposTurns.FindFault(signer, header, prev);
 }
 
-bool IsListed(const CKeyID& key)
+bool HasVote(const CKeyID& key, const CBlockIndex& fork)
 {
-    return jposTurns.IsListed(key);
+    return jposTurns.HasVote(key, fork);
 }
 
 void SelectProducers(const CBlockIndex& tip)

@@ -7,6 +7,7 @@
 #include "masternode/list.h"
 #include "primitives/block.h"
 #include "util/time.h"
+#include "validation/loophooks.h"
 
 #include <algorithm>
 #include <climits>
@@ -18,9 +19,6 @@ namespace
 {
 // More than all branches together can have on which turns are judged.
 constexpr size_t KEPT_LOOPS = 3000;
-
-// To work out who was paid so far below the tip takes long. No branch wins there by its turns.
-constexpr int MAX_DEPTH = 100;
 
 // A change of the masternode list counts after so long. Each makes the loops that are needed be
 // selected anew, and any number of masternodes could cause some.
@@ -97,15 +95,22 @@ void JposTurns::FollowList()
     loops.clear();
     listedKeys.clear();
     mnodeman.ForEachMasternode([this](const CMasternode& mn) {
-        const std::vector<CKeyID> keys = mn.GetKeys();
-        listedKeys.insert(keys.begin(), keys.end());
+        listedKeys.emplace(mn.pubKeyMasternode.GetID(), mn.vin.prevout);
     });
 }
 
-bool JposTurns::IsListed(const CKeyID& key)
+bool JposTurns::HasVote(const CKeyID& key, const CBlockIndex& fork)
 {
     FollowList();
-    return listedKeys.contains(key);
+    const auto [first, last] = listedKeys.equal_range(key);
+    return std::any_of(first, last, [&](const auto& listed) {
+        JposProducer producer;
+        return CMasternode::CheckCollateral(listed.second, producer.nLockedTxHeight,
+                                            fork.nHeight) == CMasternode::COLLATERAL_OK &&
+               producer.nLockedTxHeight <= fork.nHeight &&
+               getCanbeSelectTime(producer, fork.nHeight) >
+                   unsigned(g_nMasternodeCanBeSelectedTime);
+    });
 }
 
 JposLoop JposTurns::GetLoop(const CBlockIndex& prev, int64_t time)
@@ -144,8 +149,9 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
     // Beside the tip anybody could have any number of loops selected.
     if (&prev != chainActive.Tip()) {
         const int depth = chainActive.Height() - chainActive.FindFork(&prev)->nHeight;
-        if (depth > MAX_DEPTH || prev.nChainTx == 0) return "too-deep";
-        if (!IsListed(signer)) return "unknown-signer";
+        if (depth > TURN_DEPTH || prev.nChainTx == 0) return "too-deep";
+        FollowList();
+        if (!listedKeys.contains(signer)) return "unknown-signer";
     }
     const JposLoop loop = GetLoop(prev, header.nTime);
     // A slot gives one block. After a second one the next producer could not keep the distance.
@@ -153,11 +159,7 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
         FindOccasion(prev, header.nTime).block != &prev) {
         return "bad-index";
     }
-    // The loop names the key that is listed here. Other nodes may list another one for a moment.
-    const int seat = loop.producers.empty() ? -1 : loop.SeatOf(loop.SlotAt(header.nTime));
-    const JposProducer producer = seat < 0 ? JposProducer() : loop.producers[seat];
-    const bool isHis = mnodeman.MaySign(producer.collateral, signer);
-    return loop.FindFault(isHis ? producer.GetKeyID() : CKeyID(), header, prev.nHeight + 1);
+    return loop.FindFault(signer, header, prev.nHeight + 1);
 }
 
 void JposTurns::Clear()

@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <map>
-#include <set>
 
 class CBlockHeader;
 class CBlockIndex;
@@ -23,7 +22,7 @@ public:
     // For these see validation/loophooks.h.
     const char* FindFault(const CKeyID& signer, const CBlockHeader& header,
                           const CBlockIndex& prev);
-    bool IsListed(const CKeyID& key);
+    bool HasVote(const CKeyID& key, const CBlockIndex& fork);
     void Clear();
 
 private:
@@ -35,9 +34,9 @@ private:
 
     std::map<LoopOccasion, JposLoop> loops;
     int64_t firstSelectionTime = 0;
-    std::set<CKeyID> listedKeys;  // the operating keys of all masternodes
-    int64_t listChanges = -1;     // of which these and the loops know
-    int64_t listTime = 0;         // when they heard of the last one
+    std::multimap<CKeyID, COutPoint> listedKeys;  // the operating keys of all masternodes
+    int64_t listChanges = -1;                     // of which these and the loops know
+    int64_t listTime = 0;                         // when they heard of the last one
 };
 
 extern JposTurns jposTurns;

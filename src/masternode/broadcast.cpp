@@ -246,9 +246,7 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
     nDos = 0;
     const std::string name = vin.prevout.ToStringShort();
     if (pmn->sigTime == sigTime && !fRecoveryReply) return false;
-    // While the listed one is new, others may still list this one, and judge turns by its key.
-    const bool fOlder = pmn->sigTime > sigTime;
-    if (fOlder && !mnodeman.CameWithin(*pmn, MN_OTHER_KEY_SECONDS)) {
+    if (pmn->sigTime > sigTime) {
         LogPrintMessage(
             "CMasternodeBroadcast::Update -- Bad sigTime %d (existing broadcast is at "
             "%d) for Masternode %s %s\n",
@@ -268,8 +266,6 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
                         name);
         return false;
     }
-    mnodeman.NoteKey(*pmn, *this, connman);
-    if (fOlder) return false;
     if (!fRecoveryReply && mnodeman.MustWait(*pmn, *this)) return true;
 
     LogPrintMessage("CMasternodeBroadcast::Update -- Got UPDATED Masternode entry: addr=%s\n",

@@ -30,16 +30,6 @@
 
 namespace
 {
-// An honest owner changes from one operating key to another, and two parts of a network may have
-// heard of different ones. Whoever names more could always find one that some nodes lack, so then
-// none counts.
-constexpr size_t MAX_SIGNING_KEYS = 3;
-
-bool IsRecent(int64_t nKeyTime)
-{
-    return GetSteadyTime() - nKeyTime < MN_OTHER_KEY_SECONDS;
-}
-
 struct Coin {
     CTxOut out;
     int nHeight;
@@ -118,31 +108,6 @@ masternode_info_t CMasternode::GetInfo() const
     info.nLastPingTime = lastPing.sigTime;
     info.fValid = true;
     return info;
-}
-
-std::vector<CKeyID> CMasternode::GetKeys() const
-{
-    std::vector<CKeyID> keys{pubKeyMasternode.GetID()};
-    for (const auto& [key, nTime] : otherKeys) {
-        if (IsRecent(nTime) && key != keys[0]) keys.push_back(key);
-    }
-    return keys;
-}
-
-bool CMasternode::NoteKey(const CPubKey& key)
-{
-    std::erase_if(otherKeys, [](const auto& other) { return !IsRecent(other.second); });
-    const std::vector<CKeyID> keys = GetKeys();
-    // Nothing may prolong what stands here already: other nodes would not hear of that.
-    if (keys.size() > MAX_SIGNING_KEYS || std::ranges::count(keys, key.GetID()) > 0) return false;
-    otherKeys[key.GetID()] = GetSteadyTime();
-    return true;
-}
-
-bool CMasternode::MaySign(const CKeyID& key) const
-{
-    const std::vector<CKeyID> keys = GetKeys();
-    return keys.size() <= MAX_SIGNING_KEYS && std::ranges::count(keys, key) > 0;
 }
 
 uint256 CMasternode::GetBroadcastHash() const
@@ -313,7 +278,6 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
 {
     if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
     const bool fNewKey = pubKeyMasternode != mnb.pubKeyMasternode;
-    if (fNewKey) otherKeys[pubKeyMasternode.GetID()] = GetSteadyTime();
     pubKeyMasternode = mnb.pubKeyMasternode;
     sigTime = mnb.sigTime;
     vchSig = mnb.vchSig;

@@ -102,13 +102,6 @@ public:
     explicit CMasternode(const CMasternodeBroadcast& mnb);
 
     masternode_info_t GetInfo() const;
-    // The operating key, and others that its broadcasts named within half an hour. Nodes may hear of
-    // them in another order, or list different ones for a moment.
-    std::vector<CKeyID> GetKeys() const;
-    // Whether a block that is signed with the key is this masternode's.
-    bool MaySign(const CKeyID& key) const;
-    // For each broadcast that its owner signed. True when others must hear of the key, too.
-    bool NoteKey(const CPubKey& key);
     // The hash of the broadcast that this entry stands for.
     uint256 GetBroadcastHash() const;
 
@@ -199,6 +192,4 @@ private:
     void DecreasePoSeScore();
 
     std::set<COutPoint> verifiers;  // the masternodes that confirmed the score
-    // And when they were heard of or left the list, on the steady clock.
-    std::map<CKeyID, int64_t> otherKeys;
 };

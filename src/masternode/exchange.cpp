@@ -241,7 +241,6 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternode
         !mnb.SimpleCheck(nDos)) {
         return Acceptance::REFUSED;
     }
-    NoteKey(*pmn, mnb, connman);
     if (!mnb.IsNewerThan(seen.mnb)) {
         if (pfrom) Send(pfrom, seen.mnb, connman);
         return Acceptance::REFUSED;
@@ -255,13 +254,6 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternode
     pmn->Check();
     SendToAll(seen.mnb, connman);
     return pmn->IsOurs() ? Acceptance::ACCEPTED_OURS : Acceptance::ACCEPTED;
-}
-
-void CMasternodeMan::NoteKey(CMasternode& mn, const CMasternodeBroadcast& mnb, CConnman& connman)
-{
-    if (!mn.NoteKey(mnb.pubKeyMasternode)) return;
-    ++nChanges;
-    SendToAll(mnb, connman);
 }
 
 // An owner can sign any number of broadcasts, and each costs every node.

@@ -131,13 +131,6 @@ void CMasternodeMan::ForEachMasternode(const std::function<void(const CMasternod
     for (const auto& [outpoint, mn] : mapMasternodeEntries) visit(mn);
 }
 
-bool CMasternodeMan::MaySign(const COutPoint& outpoint, const CKeyID& key) const
-{
-    LOCK(cs);
-    const CMasternode* pmn = FindEntry(outpoint);
-    return pmn && pmn->MaySign(key);
-}
-
 int CMasternodeMan::size() const
 {
     LOCK(cs);

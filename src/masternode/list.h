@@ -62,9 +62,6 @@ public:
     // In the order of the outpoints, without a copy, under the list's lock.
     void ForEachMasternode(const std::function<void(const CMasternode&)>& visit) const;
 
-    // See CMasternode; false when it is not listed.
-    bool MaySign(const COutPoint& outpoint, const CKeyID& key) const;
-
     int size() const;
     // Grows whenever one comes or has a new broadcast.
     int64_t CountChanges() const;
@@ -165,9 +162,6 @@ public:
     // accepted before. No lock.
     bool CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBroadcast mnb, int& nDos,
                                          CConnman& connman);
-    // For each broadcast that its owner signed, listed or not. Passes on what names another key. The
-    // caller holds cs.
-    void NoteKey(CMasternode& mn, const CMasternodeBroadcast& mnb, CConnman& connman);
     // Whether this node heard of the entry's present broadcast so lately. The caller holds cs.
     bool CameWithin(const CMasternode& mn, int nSeconds) const;
     // Whether the entry's present broadcast came a moment ago. Then this checked one is kept until

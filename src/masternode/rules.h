@@ -13,8 +13,6 @@ class CTxOut;
 
 // Least distance of two unforced checks of an entry, on the local clock.
 inline constexpr int MN_CHECK_SECONDS = 5;
-// So long an operating key that is not listed, or no longer, counts beside the listed one.
-inline constexpr int MN_OTHER_KEY_SECONDS = 30 * 60;
 // All times below count in network time. So long an owner waits before he starts one again.
 inline constexpr int MN_MIN_BROADCAST_SECONDS = 5 * 60;
 inline constexpr int MN_MIN_PING_SECONDS = 10 * 60;

@@ -18,105 +18,59 @@
 #include <optional>
 #include <set>
 #include <tuple>
-#include <unordered_set>
 
 namespace
 {
-// The age of a side's first block from which on those vote too that came out of turn and are
-// decided: a round of 60 masternodes. Silent ones need more keys than the others that sign in it.
+// From this age of a side's first block on all that stands on it votes, whosever turn it was: lists
+// may have differed while it grew. By then most of 60 masternodes have signed on the other side.
 constexpr int64_t SIDE_SECONDS = 1800;
-// On the last blocks, or beside them, a single masternode could show a node that is cut off any
-// number of confirmations. Further below two parts of a network may have one masternode each.
-constexpr int LONE_BLOCKS = 20;
-// So many of a branch's last blocks vote: about a day. Two branches may have millions.
-constexpr int VOTING_BLOCKS = 3000;
+// So many blocks a branch may replace for each that it has. Far below the tip nobody can have many
+// compared, and yet no invented chain keeps the network's out.
+constexpr int REPLACED_BY_ONE = 10;
 // So long a lower branch has time to become complete before this node goes there.
 constexpr int64_t FETCH_SECONDS = 60;
 
 using Ends = std::vector<CBlockIndex*>;
 
-// Whether a branch that leaves the chain there may be followed. While this node catches up that may
-// be far below the tip; then only a long branch is worth a look, and nobody can send many.
+// Whether a branch that leaves the chain there may be followed.
 bool IsInReach(const CBlockIndex& fork, const CBlockIndex& end)
 {
-    const bool isNear = fork.nHeight > chainActive.Height() - MAX_BRANCH_DEPTH;
-    const bool isLong = end.nHeight - fork.nHeight > MAX_BRANCH_DEPTH;
-    return fork.nHeight > GetFinalHeight() && (isNear || isLong);
+    const int replaced = chainActive.Height() - fork.nHeight;
+    return fork.nHeight > GetFinalHeight() &&
+           end.nHeight - fork.nHeight > replaced / REPLACED_BY_ONE;
 }
 
-// Calls visit for the blocks of a branch that may vote at a fork, from the end down, until it gives
-// false.
-template <typename Visit>
-void ForEachVoter(const CBlockIndex& fork, const CBlockIndex& end, Visit visit)
+// Each masternode of the list has one vote. Without the list each of the last 1,000 blocks up to
+// the fork is a vote of its signer.
+int CountVotes(const CKeyID& signer, const CBlockIndex& fork)
 {
-    const int before =
-        std::max({fork.nHeight, g_nStartJPOSHeight - 1, end.nHeight - VOTING_BLOCKS});
-    const CBlockIndex* index = &end;
-    while (index->nHeight > before && visit(*index)) index = index->pprev;
+    return IsFullySynced() ? HasVote(signer, fork) : CountSigned(signer, fork);
 }
 
-// A masternode may have signed none of the last blocks. Where there are thousands most have not,
-// and one that has could replace all their blocks in its turn.
-int Weigh(const CKeyID& signer, const Electorate& voters)
-{
-    return std::max(voters.GetWeight(signer), IsFullySynced() && IsListed(signer) ? 1 : 0);
-}
-
-// Whether a branch through the tip wins at a fork whatever the blocks beside it are worth: more
-// masternodes have built on it alone than beside it. Mostly its last two or three blocks tell.
-bool IsBeyondReach(const CBlockIndex& branch, const CBlockIndex& fork, Ends beside,
-                   Electorate& voters)
-{
-    const CBlockIndex& tip = *chainActive.Tip();
-    if (fork.nHeight >= tip.nHeight || branch.GetAncestor(tip.nHeight) != &tip) return false;
-    voters.MoveTo(fork);
-    std::set<CKeyID> signers;
-    const auto weighNew = [&](const CBlockIndex& block) {
-        const CKeyID signer = GetSigner(block);
-        return signers.insert(signer).second ? Weigh(signer, voters) : 0;
-    };
-    int theirs = 0, ours = 0;
-    std::unordered_set<const CBlockIndex*> seen;
-    // What a lower end has in common with a higher one was seen as far down as either goes.
-    std::ranges::sort(beside, {}, &CBlockIndex::nHeight);
-    for (const CBlockIndex* end : beside) {
-        ForEachVoter(fork, *end, [&](const CBlockIndex& block) {
-            if (!seen.insert(&block).second) return false;
-            theirs += weighNew(block);
-            return true;
-        });
-    }
-    const auto isAhead = [&] { return voters.CountVotes(ours) > voters.CountVotes(theirs); };
-    ForEachVoter(fork, tip, [&](const CBlockIndex& block) {
-        ours += weighNew(block);
-        return !isAhead();
-    });
-    return isAhead();
-}
-
-// The height of the last block of a branch up to which masternodes stand behind it. As many blocks
-// as make a key known will do too, else nobody new could follow a network whose masternodes have
-// all changed their keys.
-int FindWitness(const CBlockIndex& from, const CBlockIndex& end, Electorate& voters)
+// The height of the last block of a branch up to which masternodes stand behind it: two, where a
+// single one could show a node that is cut off any number of confirmations. Further below two parts
+// of a network may have one masternode each. Without the list as many blocks as make a key known
+// will do too, else nobody new could follow a network whose masternodes have all changed their
+// keys.
+int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
 {
     const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
-    if (isLong || (IsYoung(from) && !IsFullySynced())) return end.nHeight;
-    voters.MoveTo(from);
-    const bool isNear = IsFullySynced() && from.nHeight > chainActive.Height() - LONE_BLOCKS;
-    const int needed = isNear ? voters.GetUnit() : 0;
+    if (!IsFullySynced() && (isLong || IsYoung(from))) return end.nHeight;
+    const bool isNear = from.nHeight > chainActive.Height() - TURN_DEPTH;
+    const int needed = IsFullySynced() && isNear ? 2 : 1;
     std::set<CKeyID> signers;
     const CBlockIndex* index = &end;
-    for (int weight = 0; index != &from; index = index->pprev) {
+    for (int votes = 0; index != &from; index = index->pprev) {
         const CKeyID signer = GetSigner(*index);
-        if (signers.insert(signer).second) weight += Weigh(signer, voters);
-        if (weight > needed) break;
+        if (signers.insert(signer).second) votes += CountVotes(signer, from);
+        if (votes >= needed) break;
     }
     return index->nHeight;
 }
 
 // Goes up from one block of a branch towards another one. Gives the last one that this node may
 // stand on now, and what is held against the next.
-CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const CBlockIndex& end, Electorate& voters,
+CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const CBlockIndex& end,
                    const char*& objection)
 {
     std::vector<CBlockIndex*> blocks;
@@ -126,7 +80,7 @@ CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const CBlockIndex& end, E
         CBlockIndex* block = blocks.back();
         if (!WasConnected(*block) && block->nHeight >= g_nStartJPOSHeight) {
             const bool isDecided = IsDecided(*block);
-            if (isDecided && !witness) witness = FindWitness(*from, end, voters);
+            if (isDecided && !witness) witness = FindWitness(*from, end);
             objection =
                 isDecided && block->nHeight <= *witness ? nullptr : FindTurnObjection(*block);
             if (objection) return last;
@@ -138,49 +92,52 @@ CBlockIndex* Climb(CBlockIndex* from, CBlockIndex* to, const CBlockIndex& end, E
 
 // The branch on which most masternodes have built last since a fork. Those that this node may not
 // enter yet take no part, unless that holds for all.
-CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals, Electorate& voters)
+CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
 {
     const auto isOpen = [&](CBlockIndex* end) {
         const char* objection = nullptr;
-        return Climb(&fork, end->GetAncestor(fork.nHeight + 1), *end, voters, objection) != &fork;
+        return Climb(&fork, end->GetAncestor(fork.nHeight + 1), *end, objection) != &fork;
     };
     if (std::ranges::any_of(rivals, isOpen)) std::erase_if(rivals, std::not_fn(isOpen));
     if (rivals.size() == 1) return rivals[0];
 
-    struct Vote {
-        uint32_t time = 0;
-        std::set<const CBlockIndex*> ends;  // several, if he signed at the same second
+    struct Highest {
+        int height = 0;
+        std::set<const CBlockIndex*> ends;  // several, if he signed at the same height
     };
-    std::map<CKeyID, Vote> votes;
-    std::map<const CBlockIndex*, int> heights, weights;
+    std::map<CKeyID, Highest> signers;
+    std::map<const CBlockIndex*, int> votes, blocks;
     for (const CBlockIndex* end : rivals) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
-        const bool isYoung = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
-        ForEachVoter(fork, *end, [&](const CBlockIndex& block) {
-            if ((isYoung || !IsDecided(block)) && FindTurnObjection(block)) return true;
-            heights.try_emplace(end, block.nHeight);
-            Vote& vote = votes[GetSigner(block)];
-            if (block.nTime > vote.time) vote = {block.nTime, {}};
-            if (block.nTime == vote.time) vote.ends.insert(end);
-            return true;
-        });
+        const bool isNew = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
+        // This node's own branch may be early, once its clock was set right.
+        const CBlockIndex* block = end;
+        while (block != &fork && IsEarly(*block)) block = block->pprev;
+        // Only the last 1,000: two branches may have millions.
+        const int below =
+            std::max({fork.nHeight, g_nStartJPOSHeight - 1, end->nHeight - MAX_BRANCH_DEPTH});
+        for (; block->nHeight > below; block = block->pprev) {
+            if (isNew && FindTurnObjection(*block)) continue;
+            ++blocks[end];
+            Highest& highest = signers[GetSigner(*block)];
+            if (block->nHeight > highest.height) highest = {block->nHeight, {}};
+            if (block->nHeight == highest.height) highest.ends.insert(end);
+        }
     }
-    voters.MoveTo(fork);
-    for (const auto& [signer, vote] : votes) {
-        const int weight = Weigh(signer, voters);
-        for (const CBlockIndex* end : vote.ends) weights[end] += weight;
+    for (const auto& [signer, highest] : signers) {
+        const int number = CountVotes(signer, fork);
+        for (const CBlockIndex* end : highest.ends) votes[end] += number;
     }
     return *std::ranges::max_element(rivals, {}, [&](const CBlockIndex* end) {
         const CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);
-        return std::tuple(voters.CountVotes(weights[end]), end->GetMinedWork(), heights[end],
-                          chainActive.Contains(first), WasConnected(*first),
+        return std::tuple(votes[end], end->GetMinedWork(), blocks[end], chainActive.Contains(first),
                           -int64_t{first->nSequenceId});
     });
 }
 
 // The branch that wins among these. Of all that stands on a side of a fork only the winner goes on
 // to it: nodes tell each other of no other, so what else votes there could differ for ever.
-CBlockIndex* FindWinner(CBlockIndex* trunk, const Ends& others, Electorate& voters)
+CBlockIndex* FindWinner(CBlockIndex* trunk, const Ends& others)
 {
     std::map<int, Ends, std::greater<>> forks;  // what leaves the trunk, from the top down
     for (CBlockIndex* end : others) {
@@ -190,15 +147,14 @@ CBlockIndex* FindWinner(CBlockIndex* trunk, const Ends& others, Electorate& vote
     CBlockIndex* winner = trunk;
     for (const auto& [height, ends] : forks) {
         CBlockIndex* const fork = trunk->GetAncestor(height);
-        if (IsBeyondReach(*winner, *fork, ends, voters)) continue;
         std::map<const CBlockIndex*, Ends> sides;
         for (CBlockIndex* end : ends) sides[end->GetAncestor(height + 1)].push_back(end);
         Ends rivals;
         if (winner != fork) rivals.push_back(winner);
         for (const auto& [first, side] : sides) {
-            rivals.push_back(FindWinner(side[0], side, voters));
+            rivals.push_back(FindWinner(side[0], side));
         }
-        winner = rivals.size() == 1 ? rivals[0] : FindBest(*fork, rivals, voters);
+        winner = rivals.size() == 1 ? rivals[0] : FindBest(*fork, rivals);
     }
     return winner;
 }
@@ -237,11 +193,10 @@ CBlockIndex* ChooseTip(const Ends& ends)
         const CBlockIndex& fork = *chainActive.FindFork(end);
         if (IsInReach(fork, *end) && HasWayBackTo(fork)) rivals.push_back(end);
     }
-    Electorate voters;
-    CBlockIndex* const winner = FindWinner(tip, rivals, voters);
+    CBlockIndex* const winner = FindWinner(tip, rivals);
     CBlockIndex* const from = chainActive[chainActive.FindFork(winner)->nHeight];
     const char* objection = nullptr;
-    CBlockIndex* const target = Climb(from, winner, *winner, voters, objection);
+    CBlockIndex* const target = Climb(from, winner, *winner, objection);
     if (from == tip || !HasMoreChain(tip, target) || !IsBeingFetched(*target)) return target;
     HoldBack();
     return tip;
@@ -256,14 +211,8 @@ bool HasWayBackTo(const CBlockIndex& fork)
 
 bool MayWin(const CBlockIndex& branchTip)
 {
-    const CBlockIndex* tip = chainActive.Tip();
-    if (!tip) return true;
     const CBlockIndex* fork = chainActive.FindFork(&branchTip);
-    if (!IsInReach(*fork, branchTip) || !HasWayBackTo(*fork)) return false;
-    if (HasMoreChain(&branchTip, tip)) return true;
-    const int blocks = branchTip.nHeight - fork->nHeight;
-    return branchTip.nHeight >= g_nStartJPOSHeight && blocks > 0 &&
-           blocks >= CountBlocksToWin(*fork);
+    return !fork || (fork != &branchTip && HasWayBackTo(*fork) && MayBecomeTip(branchTip));
 }
 
 bool MayBecomeTip(const CBlockIndex& index)
@@ -285,8 +234,7 @@ std::string GetObjection(const CBlockIndex& branchTip)
     const char* objection = CutBack(end);
     if (end->nHeight > from->nHeight) {
         const char* lower = nullptr;
-        Electorate voters;
-        Climb(from, end, *end, voters, lower);
+        Climb(from, end, *end, lower);
         if (lower) objection = lower;
     }
     return objection ? objection : "";

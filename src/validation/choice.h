@@ -1,16 +1,9 @@
-// Which branch this node follows.
-//
-// Of two branches the one wins on which more masternodes have built last since they parted. Their
-// keys cost nothing, so each weighs what it had signed before (validation/signers.h). Of equals the
-// one wins that took more work to mine, then the higher one, then the present one.
+// Which branch this node follows. docs/agreement.md has the whole rule.
 //
 // Forks are decided from the topmost one down, and only the branch that wins on a side goes on to
 // the next: nodes tell each other of no other, so what else stands there must not count. Two tips
 // are never compared but at their own fork: branches could beat each other in a circle. For the
 // same reason a block that votes once does so for ever.
-//
-// test/simulator/ plays this on networks that fall apart, and with masternodes that cheat. The
-// figures in choice.cpp come from there.
 //
 // Everything needs cs_main.
 #pragma once
@@ -28,8 +21,7 @@ CBlockIndex* ChooseTip(const std::vector<CBlockIndex*>& ends);
 // there.
 bool HasWayBackTo(const CBlockIndex& fork);
 
-// Whether a branch can win against the active chain, as far as headers tell: if it is higher, or
-// has as many blocks as there are masternodes on our side. Each may be another one's.
+// Whether a branch may win against the active chain, as far as headers tell.
 bool MayWin(const CBlockIndex& branchTip);
 
 // Whether a complete block stays in setBlockIndexCandidates.

@@ -24,16 +24,14 @@
 
 namespace
 {
-// The ages at which the network has decided about a block.
-constexpr int64_t TURN_SECONDS = 300;
+// The ages at which the network has decided about a block. Three slots and a half: until then two
+// neighbours could put a block of theirs into the slot before their own, and outvote the one there.
+constexpr int64_t TURN_SECONDS = 105;
 constexpr int64_t MONEY_SECONDS = 900;
 
 // A produced block may come half a slot before its time. By a fast clock a producer would take the
 // slot before its own.
 constexpr int64_t EARLY_SECONDS = 15;
-
-// What was found about blocks so far below the tip is forgotten.
-constexpr int KEPT_DEPTH = 100;
 
 // Produced blocks that came in turn and were not connected yet.
 std::set<const CBlockIndex*> inTurn;
@@ -42,7 +40,6 @@ std::set<const CBlockIndex*> inTurn;
 // its scripts.
 struct Finding {
     int64_t since;
-    Electorate voters;                 // on the block
     std::function<const char*()> ask;  // the reason, or null when the ground is gone
     bool isOverruled = false;
 };
@@ -82,8 +79,7 @@ bool AskMoney(CValidationState& state, const CBlockIndex& index, std::function<c
     if (!reason) return true;
     const bool tested = index.nStatus == 0;
     if (!tested) {
-        const Electorate voters(*index.pprev);
-        findings.try_emplace(&index, Finding{GetSteadyTime(), voters, nullptr}).first->second.ask =
+        findings.try_emplace(&index, Finding{GetSteadyTime(), nullptr}).first->second.ask =
             std::move(ask);
     }
     return state.Object(reason);
@@ -95,6 +91,11 @@ bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
     return GetLockedOutPointTxHash(outpoint, owner) && owner != spender;
 }
 }  // namespace
+
+bool IsEarly(const CBlockIndex& block)
+{
+    return IsProduced(block) && GetAge(block) < -EARLY_SECONDS;
+}
 
 bool IsDecided(const CBlockIndex& block)
 {
@@ -121,7 +122,7 @@ const char* FindTurnObjection(const CBlockIndex& block)
 const char* CutBack(CBlockIndex*& end)
 {
     const char* objection = nullptr;
-    for (; IsProduced(*end) && GetAge(*end) < -EARLY_SECONDS; end = end->pprev) objection = "early";
+    for (; IsEarly(*end); end = end->pprev) objection = "early";
     const CBlockIndex& top = *end;
     for (auto& [block, finding] : findings) {
         if (end->GetAncestor(block->nHeight) != block || !MayObject(*block) ||
@@ -131,7 +132,7 @@ const char* CutBack(CBlockIndex*& end)
         const char* reason = finding.ask();
         // The network has decided. Waiting longer only lets the producer do the same in his next
         // turn, and keep this node apart.
-        finding.isOverruled = &top != block && finding.voters.HasMajority(top);
+        finding.isOverruled = &top != block && HasMajority(*block->pprev, top);
         if (!reason || finding.isOverruled) continue;
         objection = reason;
         end = block->pprev;
@@ -210,7 +211,7 @@ void NoteStoredBlock(const CBlock& block, const CBlockIndex& index)
     if (!tip) return;
     // What was connected since, or never will be.
     const auto isOver = [tip](const CBlockIndex* noted) {
-        return WasConnected(*noted) || noted->nHeight < tip->nHeight - KEPT_DEPTH;
+        return WasConnected(*noted) || noted->nHeight < tip->nHeight - TURN_DEPTH;
     };
     std::erase_if(inTurn, isOver);
     std::erase_if(findings, [&](const auto& finding) { return isOver(finding.first); });

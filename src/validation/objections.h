@@ -18,6 +18,8 @@ class CValidationState;
 
 // --- What the choice of a branch asks (validation/choice.h) ---
 
+// A produced block whose time has not come: its producer's clock was fast, or this one is slow.
+bool IsEarly(const CBlockIndex& block);
 // Whether this node leaves a produced block to the masternodes that build on it: it is old enough,
 // or this node cannot tell whose turn it was.
 bool IsDecided(const CBlockIndex& block);

@@ -19,15 +19,14 @@ namespace
 constexpr int LONE_BLOCKS_TO_SETTLE_ONE = 10;
 
 int settledHeight = 0;
-Electorate voters;  // at that height
 
 // A new block came in its producer's turn, or it would not have been connected. Only the list tells
 // whether there were turns at all.
 bool KeepsPace(const CBlockIndex& tip, const CBlockIndex& settled)
 {
-    if (!GetBoolOption("-litemode")) return !IsDecided(tip) && IsListed(GetSigner(tip));
+    if (!GetBoolOption("-litemode")) return !IsDecided(tip) && HasVote(GetSigner(tip), tip);
     // Without a list only those count who signed before.
-    return settled.nHeight < g_nStartJPOSHeight || IsKnownSigner(GetSigner(tip), settled);
+    return settled.nHeight < g_nStartJPOSHeight || CountSigned(GetSigner(tip), settled) > 0;
 }
 }  // namespace
 
@@ -39,10 +38,10 @@ int GetFinalHeight()
 
 void NoteConnected(const CBlockIndex& tip)
 {
-    if (tip.nHeight < g_nStartJPOSHeight) return;
-    const CBlockIndex& settled = *chainActive[std::min(settledHeight, tip.nHeight - 1)];
-    voters.MoveTo(settled);
-    if (IsYoung(settled) ? KeepsPace(tip, settled) : voters.HasMajority(tip)) {
+    // A chain that is built up anew settles nothing again.
+    if (tip.nHeight < g_nStartJPOSHeight || tip.nHeight <= settledHeight) return;
+    const CBlockIndex& settled = *chainActive[settledHeight];
+    if (IsYoung(settled) ? KeepsPace(tip, settled) : HasMajority(settled, tip)) {
         settledHeight = tip.nHeight;
     } else if (tip.nHeight % LONE_BLOCKS_TO_SETTLE_ONE == 0 && KeepsPace(tip, settled)) {
         ++settledHeight;
@@ -60,5 +59,4 @@ void LoadSettledHeight()
 void ForgetSettledHeight()
 {
     settledHeight = 0;
-    voters = {};
 }

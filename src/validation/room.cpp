@@ -46,7 +46,7 @@ constexpr int64_t SECONDS_WITHOUT = 300;
 CKeyID GetKnownProducer(const CKeyID& signer, const CBlockIndex& index)
 {
     const CBlockIndex* fork = chainActive.FindFork(&index);
-    return fork && IsKnownSigner(signer, *fork) ? signer : CKeyID();
+    return fork && CountSigned(signer, *fork) > 0 ? signer : CKeyID();
 }
 
 // The first block is part of the chain without ever having been connected.

@@ -222,7 +222,7 @@ void PlayHiddenBranch(TestChain& chain, int masternodes, int percent, int runs)
         }
     }
     std::printf(
-        "%3d masternodes, %2d of them keep a branch back: %3d blocks replaced, %3d at worst\n",
+        "%4d masternodes, %3d of them keep a branch back: %3d blocks replaced, %3d at worst\n",
         masternodes, cheats, Middle(replaced), *std::ranges::max_element(replaced));
 }
 
@@ -301,7 +301,7 @@ const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, cons
     return tree.KeyOf(tree.SeatAt(prev, header.nTime)) == signer ? nullptr : "bad-blockaddress";
 }
 
-bool IsListed(const CKeyID&)
+bool HasVote(const CKeyID&, const CBlockIndex&)
 {
     return true;
 }
@@ -328,8 +328,8 @@ int main(int argc, char** argv)
     chain.Mine(g_nStartJPOSHeight - 1);
     LOCK(cs_main);
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
-    for (const int masternodes : played({7, 20, 60, 200})) {
-        for (const int percent : {15, 20, 25, 30, 35, 40, 45}) {
+    for (const int masternodes : played({7, 20, 60, 200, 1000})) {
+        for (const int percent : {7, 15, 20, 25, 30, 35, 40, 45}) {
             PlayHiddenBranch(chain, masternodes, percent, runs);
         }
     }

@@ -316,19 +316,76 @@ TEST_F(ChoiceTest, APrunedNodeStaysWhereItsWayBackIsGone)
     EXPECT_TRUE(IsFollowed(rival));
 }
 
+// Else whoever buys some collaterals replaces at once what others have built for hours.
+TEST_F(ChoiceTest, NobodyGetsVotersForABranchAfterItHasBegun)
+{
+    std::vector<int> newcomers;
+    while (newcomers.size() <= known.size()) {
+        newcomers.push_back(int(masternodes.size()));
+        const TestMasternode& mn = masternodes.Add();
+        masternodes.SetCollateral(mn, TestMasternodes::Collateral(mn), fork->nHeight - 2);
+    }
+    const CBlockIndex* own = GiveBranch(fork, 8, known);
+    GiveBranch(fork, 20, newcomers, SLOT + 1);
+    EXPECT_TRUE(IsFollowed(own));
+}
+
+// All but one have a new key, and he has kept a branch back from before. Nor does an old key help,
+// which may be in other hands.
+TEST_F(ChoiceTest, AMasternodeHasOneVoteByItsNewestKey)
+{
+    const CKey old = masternodes[1].key;
+    for (const int number : {1, 2, 3, 4, 5, 6, 7}) {
+        masternodes[number].key.MakeNewKey(true);
+        ASSERT_TRUE(masternodes.Announce(masternodes[number].Broadcast()));
+    }
+    SetMockTime(GetTime() + 60);
+    const CBlockIndex* own = GiveBranch(fork, 6, {2, 3, 4});
+    for (CBlockIndex* theirs = fork; theirs->nHeight < fork->nHeight + 20;) {
+        const CKey& key = theirs->nHeight % 2 == 0 ? old : masternodes[0].key;
+        theirs = Give(ProduceBy(key, theirs, SLOT + 1));
+    }
+    EXPECT_TRUE(IsFollowed(own));
+}
+
 // A node that was off for hours may find a stranger first.
 TEST_F(TreeTest, AStrangersLongChainIsLeftAgain)
 {
     CBlockIndex* tip = fork;
     for (int i = 0; i < 1100; ++i) tip = Plant(tip, 0, 28);
     CBlockIndex* rival = fork;
-    for (int i = 0; i < 1010; ++i) rival = Plant(rival, 1 + i % int(known.size()), 30);
+    for (int i = 0; i < 500; ++i) rival = Plant(rival, 1 + i % int(known.size()), 30);
     SetMockTime(tip->nTime + 1);
     chainActive.SetTip(tip);
     for (const bool settled : {false, true}) {
         pblocktree->WriteSettledHeight(settled ? tip->nHeight : fork->nHeight);
         LoadSettledHeight();
         EXPECT_EQ(ChooseTip({rival}), settled ? tip : rival);
+    }
+}
+
+// A wrong time server may have done it. What they signed meanwhile must not come back when its time
+// has come.
+TEST_F(TreeTest, AnHourAfterMostClocksWereFastTheirBlocksReplaceNothing)
+{
+    const int start = 3600;
+    CBlockIndex* ahead = fork;
+    for (int i = 0; i < 5; ++i) {
+        ahead = Plant(ahead, 1 + i, i == 0 ? start : SLOT);
+        ahead->RaiseValidityLevel(BLOCK_VALID_SCRIPTS);
+    }
+    CBlockIndex* own = fork;
+    while (own->nTime + SLOT < fork->nTime + start) {
+        own = Plant(own, 1 + own->nHeight % int(known.size()), SLOT);
+    }
+    // The last ones came out of turn, and wait until the network has decided.
+    const CBlockIndex* settled = own->GetAncestor(own->nHeight - 5);
+    for (const int now : {start, start + 5 * SLOT}) {
+        SetMockTime(fork->nTime + now);
+        for (CBlockIndex* tip : {ahead, own}) {
+            chainActive.SetTip(tip);
+            EXPECT_EQ(ChooseTip({ahead, own})->GetAncestor(settled->nHeight), settled) << now;
+        }
     }
 }
 

@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr int TURN_SECONDS = 300;
+constexpr int TURN_SECONDS = 105;
 constexpr int MONEY_SECONDS = 900;
 
 class ObjectionsTest : public GivenBlocksTest
@@ -22,7 +22,7 @@ protected:
         return GetObjection(*EntryOf(block));
     }
     // As two other masternodes do out of turn, so that it is not one's alone.
-    CBlockIndex* BuildOn(CBlockIndex* index) { return GiveBranch(index, 2, {10, 11}); }
+    CBlockIndex* BuildOn(CBlockIndex* index) { return GiveBranch(index, 2, {10, 11}, 28); }
     // Whose slot that is not.
     int OutOfTurn(int seconds = SLOT)
     {
@@ -33,7 +33,7 @@ protected:
 };
 }  // namespace
 
-TEST_F(ObjectionsTest, ABlockOutOfTurnIsHeldBackForFiveMinutes)
+TEST_F(ObjectionsTest, ABlockOutOfTurnIsHeldBackUntilTheNetworkHasDecided)
 {
     ProduceUpTo(200);
     const CBlockIndex* tip = Tip();
@@ -129,8 +129,30 @@ TEST_F(ObjectionsTest, ActiveTimeDoesNotWeighAgainstHeight)
     ProduceUpTo(203);
     collateralHeight = 180;
     const CBlockIndex* rival = fork;
-    for (int i = 0; i < 4; ++i) rival = Give(Produce(rival, loop, i == 0 ? 2 * SLOT : SLOT));
+    // Those whose turns both sides had stand behind the higher one, until this one is.
+    for (int i = 0; i < 6; ++i) rival = Give(Produce(rival, loop, i == 0 ? 2 * SLOT : SLOT));
     EXPECT_EQ(Tip(), rival);
+}
+
+// They would push out the honest block before them, fill its slot themselves, and take its reward.
+TEST_F(ObjectionsTest, TwoNeighboursDoNotTakeTheSlotBeforeTheirs)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* fork = Tip();
+    const JposLoop loop = GetCurrentLoop();
+    const CBlockIndex* honest = Give(Produce(fork, loop));
+    const CBlockIndex* theirs = Give(Produce(fork, loop, 28, 2));
+    theirs = Give(Produce(theirs, loop, SLOT + 2));
+    theirs = Give(Produce(theirs, loop));
+    // Just before the next turn, and in it.
+    SetMockTime(fork->nTime + 4 * SLOT - 1);
+    Activate();
+    EXPECT_EQ(Tip(), honest);
+    honest = Give(Produce(honest, loop, 3 * SLOT));
+    EXPECT_EQ(Tip(), honest);
+    SetMockTime(fork->nTime + 5 * SLOT - 1);
+    Activate();
+    EXPECT_EQ(Tip(), honest);
 }
 
 TEST_F(ObjectionsTest, SignersOfAnImportDoNotStayInMemory)

@@ -5,6 +5,7 @@
 #include "storage/blocktreedb.h"
 #include "storage/databases.h"
 #include "support/sporks.h"
+#include "util/args.h"
 
 // Old blocks settle nothing, and nor does a restart.
 TEST_F(GivenBlocksTest, OnlyNewBlocksOfMasternodesSettleTheChain)
@@ -65,4 +66,22 @@ TEST_F(GivenBlocksTest, TheChainSettlesAgainWhenAllMasternodesHaveGotNewKeys)
     EXPECT_EQ(GetFinalHeight(), last->nHeight + 10 - MAX_BRANCH_DEPTH);
     ProduceUpTo(last->nHeight + 200);
     EXPECT_GT(GetFinalHeight(), last->nHeight + 150 - MAX_BRANCH_DEPTH);
+}
+
+// Without the list each block of a known producer would raise it.
+TEST_F(GivenBlocksTest, AChainThatIsBuiltUpAnewSettlesNothing)
+{
+    SwitchHeights few;
+    few.knownSignerBlocks = 24;
+    const ScopedHeights scope(few);
+    ProduceUpTo(230);
+    SetArg("-litemode", "1");
+    SetSyncStage(MASTERNODE_SYNC_INITIAL);
+    pblocktree->WriteSettledHeight(400);
+    LoadSettledHeight();
+    GiveBranch(MutableTip(), 20, {0, 1});
+    int settled = 0;
+    pblocktree->ReadSettledHeight(settled);
+    EXPECT_EQ(settled, 400);
+    SetArg("-litemode", "0");
 }
