@@ -242,8 +242,7 @@ bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast&
 bool CMasternodeMan::CameWithin(const CMasternode& mn, int nSeconds) const
 {
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
-    return seen != mapSeenBroadcasts.end() &&
-           GetSteadyTime() - seen->second.nFirstTime < nSeconds;
+    return seen != mapSeenBroadcasts.end() && GetSteadyTime() - seen->second.nFirstTime < nSeconds;
 }
 
 void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)

@@ -15,9 +15,9 @@
 
 namespace
 {
-constexpr int64_t MAX_OFFSET = 70 * 60;   // a larger median is not applied
+constexpr int64_t MIN_OFFSET = 60;  // less may be the way that the message took
+constexpr int64_t MAX_OFFSET = 70 * 60;
 constexpr int64_t CLOSE_ENOUGH = 5 * 60;  // a clock that confirms ours
-constexpr int64_t NOTICEABLE = 60;
 
 // The median of fewer clocks, our own among them, changes nothing.
 constexpr size_t MIN_CLOCKS = 5;
@@ -78,7 +78,7 @@ int64_t GetClockLag()
 int64_t GetTimeOffset()
 {
     const int64_t lag = GetClockLag();
-    return Within(lag, MAX_OFFSET) ? lag : 0;
+    return Within(lag, MAX_OFFSET) && !Within(lag, MIN_OFFSET) ? lag : 0;
 }
 
 int64_t GetAdjustedTime()
@@ -88,7 +88,7 @@ int64_t GetAdjustedTime()
 
 std::string DescribeWrongClock()
 {
-    if (Within(GetClockLag(), NOTICEABLE)) return "";
+    if (Within(GetClockLag(), MIN_OFFSET)) return "";
     return _(
         "Please check that your computer's date and time are correct! If your clock is wrong "
         "Kova Core will not work properly.");

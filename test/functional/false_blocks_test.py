@@ -182,6 +182,7 @@ class FalseBlocksTest(framework.NodeTest):
                            f"{collateral.index}\n")
         controller.restart()
         net.wait_for_sync([controller])
+        wait_until(lambda: net.seat_at(net.time + SLOT), "its loop")
         return keys
 
     def announcement(self, net, number):
@@ -193,8 +194,10 @@ class FalseBlocksTest(framework.NodeTest):
         cheat, collateral = net.masternodes[0], net.collaterals[0]
         cheat.stop()
         honest = net.running()
-        keys = self.other_keys(net, collateral, 8)
-        for first in range(0, len(keys), 2):
+        keys = self.other_keys(net, collateral, 5)
+        net.controller.masternodebroadcast("relay", self.announcement(net, 0))
+        for first in 1, 3:
+            net.produce(9)  # the commands relay one announcement in five minutes
             while net.seat_at(net.time + SLOT) != cheat:
                 net.produce()
             self.separate(net, honest)
@@ -245,7 +248,7 @@ class FalseBlocksTest(framework.NodeTest):
 
     def test_an_old_key_after_all_have_changed_theirs(self):
         net = MasternodeNetwork(self, masternodes=4).bring_to(Stage.PRODUCING)
-        net.produce(20)
+        net.produce(60)
         controller, cheat = net.controller, net.masternodes[0]
         fork, before, stolen = controller.getblockcount(), net.time, net.collaterals[0].key
         for node, collateral in zip(net.masternodes, net.collaterals):

@@ -84,7 +84,7 @@ class OwnerTest(framework.NodeTest):
                 "mate": "at the same address as that of mn1"}.items():
             self.assertIn(reason, start(alias))
 
-        one, two, three = net.masternodes
+        one, two, _ = net.masternodes
         net.wait_for_all(lambda node: len(node.masternodelist()) == 3, "the list")
         self.wait_for_status(two, "listed with another key")
         net.advance(PING)
@@ -102,11 +102,6 @@ class OwnerTest(framework.NodeTest):
 
         self.assertEqual(start("mate", "force"), "successful: None")
         self.wait_for_status(one, "both together earn as much as one")
-
-        three.stop()
-        three.args.append(f"-mocktime={net.time - 45}")
-        three.start()
-        self.wait_for_status(three, "clock is 45 seconds behind")
 
 
 if __name__ == "__main__":

@@ -194,8 +194,7 @@ TEST_F(LoopTest, ANewKeyCountsInTheLoopThatHasBegun)
     EXPECT_EQ(GetCurrentLoop().producers[0].GetKeyID(), mn.PubKey().GetID());
 }
 
-// Nodes may list different ones for a moment, and an owner could see to it that they always do.
-TEST_F(LoopTest, ATurnIsTheMasternodesWhicheverOfItsKeysItSignsWith)
+TEST_F(LoopTest, ATurnTakesTheKeyOfTheNewestAnnouncement)
 {
     ProduceUpTo(200);
     const JposLoop loop = GetCurrentLoop();
@@ -207,24 +206,14 @@ TEST_F(LoopTest, ATurnIsTheMasternodesWhicheverOfItsKeysItSignsWith)
         LOCK(cs_main);
         return !FindTurnFault(key.GetPubKey().GetID(), block, *Tip());
     };
+    const CMasternodeBroadcast older = mn.Broadcast(1);
     mn.key.MakeNewKey(true);
-    const CKey second = mn.key;
-    EXPECT_FALSE(mayProduce(second));
-    ASSERT_TRUE(masternodes.Announce(mn.Broadcast(2)));
     EXPECT_TRUE(mayProduce(first));
-    EXPECT_TRUE(mayProduce(second));
-
-    mn.key.MakeNewKey(true);
-    const CKey third = mn.key;
-    EXPECT_FALSE(masternodes.Announce(mn.Broadcast(1))) << "older than the listed one";
-    for (const CKey& key : {first, second, third}) EXPECT_TRUE(mayProduce(key));
-    mn.key.MakeNewKey(true);
-    masternodes.Announce(mn.Broadcast(0));
-    for (const CKey& key : {first, second, third, mn.key}) EXPECT_FALSE(mayProduce(key));
-
-    SetMockTime(GetTime() + 1800);
-    EXPECT_TRUE(mayProduce(second));
+    EXPECT_FALSE(mayProduce(mn.key));
+    ASSERT_TRUE(masternodes.Announce(mn.Broadcast(2)));
+    EXPECT_FALSE(masternodes.Announce(older));
     EXPECT_FALSE(mayProduce(first));
+    EXPECT_TRUE(mayProduce(mn.key));
 }
 
 TEST_F(LoopTest, ASlotGivesOneBlock)
