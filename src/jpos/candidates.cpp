@@ -88,7 +88,6 @@ std::vector<JposCandidate> Collect(View& view, const Payees& payees, const CBloc
                                    int maxPaidAge)
 {
     const int height = last.nHeight;
-    // Until that height older nodes may take part, for which a spent collateral counts at once.
     const int unspentAt =
         HasExactRules(height + 1)
             ? std::min(height - SPENT_BLOCKS, chainActive.FindFork(&last)->nHeight)

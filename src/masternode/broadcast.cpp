@@ -139,7 +139,9 @@ bool CMasternodeBroadcast::Create(const COutPoint& outpoint, const CService& ser
     };
 
     CMasternodePing ping(outpoint);
-    if (!ping.Sign(keyMasternode, pubKeyMasternode)) return fail("Failed to sign ping");
+    if (!ping.Sign(GetAdjustedTime(), keyMasternode, pubKeyMasternode)) {
+        return fail("Failed to sign ping");
+    }
     mnbRet = CMasternodeBroadcast(service, outpoint, pubKeyCollateralAddress, pubKeyMasternode,
                                   PROTOCOL_VERSION);
     if (!mnbRet.IsValidNetAddr()) return fail("Invalid IP address");
@@ -245,8 +247,8 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
 {
     nDos = 0;
     const std::string name = vin.prevout.ToStringShort();
-    if (pmn->sigTime == sigTime && !fRecoveryReply) return false;
-    if (pmn->sigTime > sigTime) {
+    const CMasternodeBroadcast listed(*pmn);
+    if (fRecoveryReply ? listed.IsNewerThan(*this) : !IsNewerThan(listed)) {
         LogPrintMessage(
             "CMasternodeBroadcast::Update -- Bad sigTime %d (existing broadcast is at "
             "%d) for Masternode %s %s\n",

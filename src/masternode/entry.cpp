@@ -276,7 +276,7 @@ bool CMasternode::HasMissedBlocks() const
 
 bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman)
 {
-    if (mnb.sigTime <= sigTime && !mnb.fRecoveryReply) return false;
+    if (!mnb.IsNewerThan(CMasternodeBroadcast(*this)) && !mnb.fRecoveryReply) return false;
     const bool fNewKey = pubKeyMasternode != mnb.pubKeyMasternode;
     pubKeyMasternode = mnb.pubKeyMasternode;
     sigTime = mnb.sigTime;

@@ -67,7 +67,7 @@ Item ReadItem(InvType type, CNode* pfrom, CDataStream& vRecv)
     return item;
 }
 
-// Unasked: a peer that has another broadcast of the same second takes no interest in the hash.
+// Unasked: a peer that lists another broadcast of the same second takes no interest in the hash.
 void Send(CNode* to, const CMasternodeBroadcast& mnb, CConnman& connman)
 {
     connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNANNOUNCE, mnb);
@@ -190,11 +190,11 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptBroadcast(CNode* pfrom, CMaster
     const auto seen = mapSeenBroadcasts.find(mnb.GetHash());
     if (seen != mapSeenBroadcasts.end() && !mnb.fRecoveryReply) {
         seen->second.fDoubted = false;
-        if (mnb.GetSignedText() != seen->second.mnb.GetSignedText()) {
-            return AcceptRival(pfrom, mnb, seen->second, connman);
+        // The owner may have signed two in one second, which share the hash.
+        if (mnb.GetSignedText() == seen->second.mnb.GetSignedText()) {
+            AcceptRepeat(pfrom, mnb, seen->second, connman);
+            return Acceptance::ACCEPTED;
         }
-        AcceptRepeat(pfrom, mnb, seen->second, connman);
-        return Acceptance::ACCEPTED;
     }
     LogStep(mnb, "", " new");
     if (!mnb.SimpleCheck(nDos)) {
@@ -203,7 +203,8 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptBroadcast(CNode* pfrom, CMaster
     }
     CMasternode* pmn = Find(mnb.vin.prevout);
     if (!pmn) return AcceptNewEntry(mnb, nDos, connman);
-    if (pfrom && pmn->sigTime > mnb.sigTime) Send(pfrom, CMasternodeBroadcast(*pmn), connman);
+    const CMasternodeBroadcast listed(*pmn);
+    if (pfrom && listed.IsNewerThan(mnb)) Send(pfrom, listed, connman);
     return AcceptUpdate(*pmn, mnb, nDos, connman);
 }
 
@@ -228,34 +229,6 @@ void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
     }
 }
 
-// The owner signed two broadcasts in one second. They share a hash, so no peer asks for the second
-// one. Every node that gets both keeps the same one, and sends it to the peers that may have only
-// the other.
-CMasternodeMan::Acceptance CMasternodeMan::AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb,
-                                                       SeenBroadcast& seen, CConnman& connman)
-{
-    LogStep(mnb, "", " rival");
-    CMasternode* pmn = Find(mnb.vin.prevout);
-    int nDos;
-    if (!pmn || pmn->GetBroadcastHash() != mnb.GetHash() || !mnb.IsSigned() ||
-        !mnb.SimpleCheck(nDos)) {
-        return Acceptance::REFUSED;
-    }
-    if (!mnb.IsNewerThan(seen.mnb)) {
-        if (pfrom) Send(pfrom, seen.mnb, connman);
-        return Acceptance::REFUSED;
-    }
-    if (MustWait(*pmn, mnb)) return Acceptance::ACCEPTED;
-    seen = {GetTime(), mnb, GetSteadyTime()};
-    ++nChanges;
-    pmn->lastPing = CMasternodePing();
-    mnb.fRecoveryReply = true;  // the date is the same
-    pmn->UpdateFromNewBroadcast(mnb, connman);
-    pmn->Check();
-    SendToAll(seen.mnb, connman);
-    return pmn->IsOurs() ? Acceptance::ACCEPTED_OURS : Acceptance::ACCEPTED;
-}
-
 // An owner can sign any number of broadcasts, and each costs every node.
 bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb)
 {
@@ -269,8 +242,7 @@ bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast&
 bool CMasternodeMan::CameWithin(const CMasternode& mn, int nSeconds) const
 {
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
-    return seen != mapSeenBroadcasts.end() &&
-           GetSteadyTime() - seen->second.nFirstTime < nSeconds;
+    return seen != mapSeenBroadcasts.end() && GetSteadyTime() - seen->second.nFirstTime < nSeconds;
 }
 
 void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
@@ -319,6 +291,7 @@ CMasternodeMan::Acceptance CMasternodeMan::AcceptUpdate(CMasternode& mn,
         return Acceptance::REFUSED;
     }
     const bool fApplied = RememberIfApplied(mnb, mn, hashOld);
+    if (fApplied && mnb.GetHash() == hashOld) SendToAll(mnb, connman);
     return fApplied && mn.IsOurs() && mn.nProtocolVersion == PROTOCOL_VERSION
                ? Acceptance::ACCEPTED_OURS
                : Acceptance::ACCEPTED;
@@ -372,7 +345,9 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     CMasternode* pmn = Find(outpoint);
     if (mnp.CheckAndUpdate(pmn, false, connman)) {
         // Those that come with the list are old.
-        if (IsFullySynced()) NoteClockOffset(pmn->addr, GetPeerClockOffset(mnp.sigTime));
+        if (IsFullySynced()) {
+            AddTimeData(outpoint.ToStringShort(), GetPeerClockOffset(mnp.sigTime));
+        }
         return;
     }
     // A masternode that still pings although it needs a new start may have had one.

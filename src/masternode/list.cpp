@@ -221,13 +221,10 @@ void CMasternodeMan::RememberPing(const CMasternodePing& mnp)
 bool CMasternodeMan::RememberIfApplied(const CMasternodeBroadcast& mnb, const CMasternode& mn,
                                        const uint256& hashOld)
 {
-    const uint256 hash = mnb.GetHash();
-    if (hash != mn.GetBroadcastHash()) return false;
-    if (hash != hashOld) {
-        mapSeenBroadcasts.erase(hashOld);
-        ++nChanges;
-    }
-    RememberBroadcast(mnb);
+    if (mnb.vchSig != mn.vchSig) return false;
+    mapSeenBroadcasts.erase(hashOld);
+    RememberBroadcast(CMasternodeBroadcast(mn));
+    ++nChanges;
     return true;
 }
 

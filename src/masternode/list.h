@@ -262,8 +262,6 @@ private:
                                CConnman& connman);
     void AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb, SeenBroadcast& seen,
                       CConnman& connman);
-    Acceptance AcceptRival(CNode* pfrom, CMasternodeBroadcast& mnb, SeenBroadcast& seen,
-                           CConnman& connman);
     void TellOfEntries(CConnman& connman);
     Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
                             CConnman& connman);

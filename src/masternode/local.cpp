@@ -370,7 +370,8 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
         ping.nPingSentinelVersion = nReportedSentinelVersion;
         ping.fSentinelCurrent = std::abs(now - nLastSentinelPingTime) < MN_WATCHDOG_MAX_SECONDS;
     }
-    if (!ping.Sign(privKeyMasternode, pubKeyMasternode)) {
+    // By its own clock, from which the others read the time: a wrong one would else confirm itself.
+    if (!ping.Sign(GetTime(), privKeyMasternode, pubKeyMasternode)) {
         LogPrintMessage(
             "CActiveMasternode::SendMasternodePing -- ERROR: Couldn't sign Masternode Ping\n");
         return;

@@ -51,9 +51,10 @@ std::string CMasternodePing::GetSignedText() const
     return vin.ToString() + blockHash.ToString() + std::to_string(sigTime);
 }
 
-bool CMasternodePing::Sign(const CKey& keyMasternode, const CPubKey& pubKeyMasternode)
+bool CMasternodePing::Sign(int64_t nTime, const CKey& keyMasternode,
+                           const CPubKey& pubKeyMasternode)
 {
-    sigTime = GetAdjustedTime();
+    sigTime = nTime;
     return SignAndVerify("CMasternodePing::Sign", GetSignedText(), keyMasternode, pubKeyMasternode,
                          vchSig);
 }

@@ -47,8 +47,7 @@ public:
     uint256 GetHash() const;
     std::string GetSignedText() const;
 
-    // Dates the ping now.
-    bool Sign(const CKey& keyMasternode, const CPubKey& pubKeyMasternode);
+    bool Sign(int64_t nTime, const CKey& keyMasternode, const CPubKey& pubKeyMasternode);
     // Logs nothing and needs no lock.
     bool IsSignedBy(const CPubKey& pubKeyMasternode) const;
     // Date and block. The caller holds cs_main.

@@ -207,7 +207,7 @@ bool HandleVersion(PeerMessage& message)
     const int64_t nTimeOffset = GetPeerClockOffset(version.nTime);
     from.nTimeOffset = nTimeOffset;
     // Strangers could set our clock.
-    if (!from.fInbound && !from.fFeeler) AddTimeData(from.addr, nTimeOffset);
+    if (!from.fInbound && !from.fFeeler) AddTimeData(from.addr.ToStringIP(), nTimeOffset);
     return true;
 }
 

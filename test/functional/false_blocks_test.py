@@ -172,37 +172,109 @@ class FalseBlocksTest(framework.NodeTest):
         self.wait_for_agreement(net, honest, 15)
         net.produce(12)  # also in the loops that follow
 
-    def test_two_operating_keys(self):
-        """Each half of the network lists another one when a loop begins, and gets a block of it."""
-        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
-        controller, cheat, collateral = net.controller, net.masternodes[0], net.collaterals[0]
-        cheat.stop()
-        honest = net.running()
-        keys = [controller.masternode("genkey") for _ in range(2)]
+    def other_keys(self, net, collateral, count):
+        """New operating keys of a masternode, which the controller can announce as key0 and so on."""
+        controller = net.controller
+        keys = [controller.masternode("genkey") for _ in range(count)]
         with open(controller.chaindir / "masternode.conf", "a") as conf:
             for number, key in enumerate(keys):
                 conf.write(f"key{number} {collateral.service} {key} {collateral.txid} "
                            f"{collateral.index}\n")
         controller.restart()
         net.wait_for_sync([controller])
-        self.separate(net, honest)
-        for number, node in enumerate(honest):
-            announced = controller.masternodebroadcast("create-alias", f"key{number % 2}")["hex"]
-            node.masternodebroadcast("relay", announced)
-        self.meet_again(net, honest)
+        wait_until(lambda: net.seat_at(net.time + SLOT), "its loop")
+        return keys
 
-        net.produce(9)  # as long as the present loop lasts
-        while net.seat_at(net.time + SLOT) != cheat:
-            net.produce()
-        self.separate(net, honest)
-        net.advance(SLOT)
-        # Any masternode of a half can make the block.
-        rivals = [node.cheat(net.time, key) for node, key in zip((honest[2], honest[1]), keys)]
-        self.show_each_half_another(honest, rivals)
-        self.meet_again(net, honest)
-        self.wait_for_agreement(net, honest, 15)
+    def announcement(self, net, number):
+        return net.controller.masternodebroadcast("create-alias", f"key{number}")["hex"]
+
+    def test_new_operating_keys_in_every_turn(self):
+        """Each half of the network hears of another one, and gets a block of it."""
+        net = MasternodeNetwork(self, masternodes=7).bring_to(Stage.PRODUCING)
+        cheat, collateral = net.masternodes[0], net.collaterals[0]
+        cheat.stop()
+        honest = net.running()
+        keys = self.other_keys(net, collateral, 5)
+        net.controller.masternodebroadcast("relay", self.announcement(net, 0))
+        for first in 1, 3:
+            net.produce(9)  # the commands relay one announcement in five minutes
+            while net.seat_at(net.time + SLOT) != cheat:
+                net.produce()
+            self.separate(net, honest)
+            announced = [self.announcement(net, first + half) for half in range(2)]
+            for number, node in enumerate(honest):
+                node.masternodebroadcast("relay", announced[number % 2])
+            net.advance(SLOT)
+            # Any masternode of a half can make the block.
+            rivals = [node.cheat(net.time, key)
+                      for node, key in zip((honest[2], honest[1]), keys[first:])]
+            self.show_each_half_another(honest, rivals)
+            self.meet_again(net, honest)
+            for slots in range(6):
+                if net.agree(honest):
+                    break
+                net.advance(SLOT)
+                time.sleep(0.4)
+            self.assertLess(slots, 5)
+        self.wait_for_agreement(net, honest, 5)
         self.assertEqual(
             len({node.masternodelist("pubkey")[collateral.outpoint] for node in honest}), 1)
+
+    def test_old_announcements_that_are_repeated(self):
+        """They neither silence a masternode nor give a former host its turn."""
+        net = MasternodeNetwork(self, masternodes=4).bring_to(Stage.PRODUCING)
+        controller, owner, collateral = net.controller, net.masternodes[0], net.collaterals[0]
+        keys = self.other_keys(net, collateral, 3)
+        old = []
+        for number in range(len(keys)):
+            old.append(self.announcement(net, number))
+            net.produce(2)
+        answer = controller.masternode("start-alias", collateral.alias, "force")
+        self.assertEqual(answer["result"], "successful")
+        for node in net.nodes:
+            for announced in old:
+                node.masternodebroadcast("relay", announced)
+        net.produce(9)
+
+        while net.seat_at(net.time + SLOT) != owner:
+            net.produce()
+        owner.stop()
+        net.advance(SLOT)
+        tip = controller.getbestblockhash()
+        stolen = net.masternodes[1].cheat(net.time, keys[0])
+        for node in net.running():
+            node.takeblock(stolen)
+            self.assertEqual(node.getbestblockhash(), tip)
+
+    def test_an_old_key_after_all_have_changed_theirs(self):
+        net = MasternodeNetwork(self, masternodes=4).bring_to(Stage.PRODUCING)
+        net.produce(60)
+        controller, cheat = net.controller, net.masternodes[0]
+        fork, before, stolen = controller.getblockcount(), net.time, net.collaterals[0].key
+        for node, collateral in zip(net.masternodes, net.collaterals):
+            old, collateral.key = collateral.key, controller.masternode("genkey")
+            node.args = [arg.replace(old, collateral.key) for arg in node.args]
+        net.write_masternode_conf()
+        for node in net.nodes:
+            node.restart()
+        net.wait_for_sync()
+        for collateral in net.collaterals:
+            answer = controller.masternode("start-alias", collateral.alias, "force")
+            self.assertEqual(answer["result"], "successful")
+        net.wait_for_all(
+            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
+            "the start with the new key", net.masternodes)
+        net.produce(65)
+
+        net.cut_off(cheat)
+        blocks = self.cheat(cheat, fork, range(before + 28, before + 25 * 28, 28), stolen)
+        tip = controller.getbestblockhash()
+        for node in net.connected():
+            for block in blocks:
+                node.takeblock(block)
+            self.assertEqual(node.getbestblockhash(), tip)
+        net.produce(2)
+        self.assertEqual(controller.getblockcount(), fork + 67)
 
     def test_a_first_download(self):
         """A lower chain on the last mined block, which is there first."""

@@ -345,10 +345,14 @@ class MasternodeNetwork:
             f"{collateral.txid} {collateral.index}" for collateral in self.collaterals[:self.official])
         for node in self.nodes:
             node.env.update(self.env)
-        (controller.chaindir / "masternode.conf").write_text("".join(
-            f"{c.alias} {c.service} {c.key} {c.txid} {c.index}\n" for c in self.collaterals))
+        self.write_masternode_conf()
         controller.args.append(f"-sporkkey={self.spork_key}")
         controller.restart()
+
+    def write_masternode_conf(self):
+        """The controller reads it at its next start."""
+        (self.controller.chaindir / "masternode.conf").write_text("".join(
+            f"{c.alias} {c.service} {c.key} {c.txid} {c.index}\n" for c in self.collaterals))
 
     def _pay_collateral(self, number, node):
         controller = self.controller

@@ -106,10 +106,8 @@ class OwnerTest(framework.NodeTest):
 
         three.stop()
         three.args = [arg.replace("=240.0.0.3:", "=240.0.0.33:") for arg in three.args]
-        three.args.append(f"-mocktime={net.time - 45}")
         three.start()
         self.wait_for_status(three, f"listed for {healthy.service}, and this node is at 240.0.0.33:")
-        self.wait_for_status(three, "clock is 45 seconds behind")
 
 
 if __name__ == "__main__":

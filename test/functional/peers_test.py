@@ -222,12 +222,11 @@ class PeersTest(framework.NodeTest):
         wait_until(lambda: len(node.getpeerinfo()) == 4, "the connections")
         node.generate(120)
         self.expect_same_tip(node, other)
-        for seconds, warning in ((-300, "behind"), (-50, ""), (7200, "ahead")):
+        for seconds, wrong in ((-300, True), (-50, False), (7200, True)):
             with self.subTest(seconds):
                 node.setclock(seconds)
                 for text in node.getinfo()["errors"], node.getnetworkinfo()["warnings"]:
-                    self.assertIn(warning, text)
-                    self.assertEqual(bool(text), bool(warning))
+                    self.assertEqual("date and time are correct" in text, wrong, text)
         connected = node.getpeerinfo()[0]["conntime"]
         time.sleep(2)  # all that is due now is planned anew, two hours too late
         node.setclock(0)

@@ -45,6 +45,11 @@ void SetSyncStage(int stage)
     while (masternodeSync.GetStage() < stage) masternodeSync.SwitchToNextStage(nullptr);
 }
 
+void ReadClocks(int64_t offset)
+{
+    for (int i = 0; i < 200; ++i) AddTimeData(std::to_string(i), offset);
+}
+
 CScript TestMasternode::Payee() const
 {
     return GetScriptForDestination(collateralKey.GetPubKey().GetID());
@@ -95,6 +100,7 @@ void TestMasternode::Edit(const std::function<void(CMasternode&)>& change) const
 TestMasternodes::TestMasternodes(TestChain& chain, int count) : chain(chain)
 {
     mnodeman.Clear();
+    ReadClocks(0);
     if (chainActive.Height() < PING_HEIGHT) chain.Mine(PING_HEIGHT - chainActive.Height());
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
     mnodeman.UpdatedBlockTip(chainActive.Tip());

@@ -15,6 +15,8 @@ class TestListener;
 
 // Puts the synchronisation at one of its stages, MASTERNODE_SYNC_INITIAL or later.
 void SetSyncStage(int stage);
+// So many clocks are so far ahead of ours that what was read before counts no more.
+void ReadClocks(int64_t offset);
 
 struct TestMasternode {
     COutPoint outpoint;

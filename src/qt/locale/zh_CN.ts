@@ -7186,14 +7186,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>可用的币不足。其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
     </message>
     <message>
-        <source>Warning: Set this computer&apos;s clock. It is more than a minute behind those of its peers, so new blocks and payments arrive late.</source>
-        <translation>警告：请校准本机时间。本机时钟比其他节点慢一分钟以上，新区块和付款会延迟到达。</translation>
-    </message>
-    <message>
-        <source>Warning: Set this computer&apos;s clock. It is more than a minute ahead of those of its peers, so the network seems to lag behind.</source>
-        <translation>警告：请校准本机时间。本机时钟比其他节点快一分钟以上，网络看起来像是落后了。</translation>
-    </message>
-    <message>
         <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>
         <translation>此钱包副本似乎早于钱包的最后一次使用。之后生成的密钥不在其中，它既看不到也无法花费付给那些密钥的款项。如有较新的副本，请恢复那一份。否则请尽快重新备份：接下来要用的密钥在旧备份中已经较少。</translation>
     </message>

@@ -7186,14 +7186,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>可用的幣不足。其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
     </message>
     <message>
-        <source>Warning: Set this computer&apos;s clock. It is more than a minute behind those of its peers, so new blocks and payments arrive late.</source>
-        <translation>警告：請校準本機時間。本機時鐘比其他節點慢一分鐘以上，新區塊和付款會延遲到達。</translation>
-    </message>
-    <message>
-        <source>Warning: Set this computer&apos;s clock. It is more than a minute ahead of those of its peers, so the network seems to lag behind.</source>
-        <translation>警告：請校準本機時間。本機時鐘比其他節點快一分鐘以上，網路看起來像是落後了。</translation>
-    </message>
-    <message>
         <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>
         <translation>此錢包副本似乎早於錢包的最後一次使用。之後產生的金鑰不在其中，它既看不到也無法花費付給那些金鑰的款項。如有較新的副本，請恢復那一份。否則請儘快重新備份：接下來要用的金鑰在舊備份中已經較少。</translation>
     </message>

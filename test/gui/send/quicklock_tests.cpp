@@ -23,7 +23,7 @@ void receiveVote(uint32_t number, const CTransaction& tx)
     entry.fTestEntry = true;
     // Only who runs has a say.
     entry.lastPing = CMasternodePing(vote.outpointMasternode);
-    EXPECT_TRUE(entry.lastPing.Sign(key, key.GetPubKey()));
+    EXPECT_TRUE(entry.lastPing.Sign(GetTime(), key, key.GetPubKey()));
     mnodeman.Add(entry);
 
     CNode peer(1000, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true);

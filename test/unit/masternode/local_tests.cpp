@@ -3,7 +3,6 @@
 #include "connections/local.h"
 #include "connections/role.h"
 #include "net/netbase.h"
-#include "net/timedata.h"
 #include "node/maintenance.h"
 #include "util/time.h"
 #include "validation/payeehooks.h"
@@ -20,14 +19,7 @@ constexpr const char* STARTED = "Masternode successfully started";
 class LocalMasternodeTest : public VotersTest
 {
 protected:
-    LocalMasternodeTest()
-    {
-        fListen = true;
-        // Each test has a clock of its own, so what others read before must not count.
-        for (const char c : std::string_view("123456789")) {
-            NoteClockOffset(LookupNumeric((std::string("9.9.9.") + c).c_str()), 0);
-        }
-    }
+    LocalMasternodeTest() { fListen = true; }
     ~LocalMasternodeTest() override
     {
         fListen = listenedBefore;
@@ -171,6 +163,15 @@ TEST_F(LocalMasternodeTest, SaysThatItsAddressIsListedWithAnotherKey)
     ASSERT_EQ(Pass(), STARTED);
     own.Edit([](CMasternode& entry) { entry.pubKeyMasternode = NewKey().GetPubKey(); });
     EXPECT_THAT(Pass(), HasSubstr("is listed with another key"));
+}
+
+TEST_F(LocalMasternodeTest, SaysThatItsClockIsWrong)
+{
+    BecomeListed();
+    ReadClocks(14);
+    EXPECT_EQ(Pass(), STARTED);
+    ReadClocks(-45);
+    EXPECT_THAT(Pass(), HasSubstr("clock is 45 seconds ahead of"));
 }
 
 TEST_F(LocalMasternodeTest, SaysWhyItIsBanned)
