@@ -3,7 +3,6 @@ import contextlib
 import http.client
 import random
 import resource
-import time
 
 import framework
 
@@ -36,7 +35,10 @@ class FullDiskTest(framework.NodeTest):
                      lambda: node.sendmany("", {address: 1}),
                      lambda: node.sendwithlock(address, 100, 6)):
             self.assertRPCError(-4, "room on the disk", send)
-        time.sleep(4)  # what the node notes every few seconds can wait
+        for command in (node.getnewaddress, node.getrawchangeaddress,
+                        lambda: node.getaccountaddress("new"), lambda: node.generate(1)):
+            with self.assertRaises(framework.RPCError):
+                command()
         resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE,
                          (resource.RLIM_INFINITY, resource.RLIM_INFINITY))
         node.generate(1)

@@ -1,60 +1,247 @@
-#include "wallet/wallet.h"
+#include "wallet/keys/usedkeys.h"
 
+#include "crypto/hash.h"
 #include "script/standard.h"
+#include "serialize/streams.h"
+#include "util/endian.h"
 #include "util/log.h"
+#include "util/options.h"
+#include "util/paths.h"
+#include "util/random.h"
 #include "util/translation.h"
 #include "wallet/storage/store.h"
+#include "wallet/wallet.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+#include <iterator>
 #include <stdexcept>
+#include <string>
 #include <utility>
 
-void CWallet::FindUnseenKeys()
+namespace fs = std::filesystem;
+
+// The record of a wallet's file that names its list.
+static const std::string LIST = "usedkeys";
+
+// When the file was made, which no program can pretend. 0 where the disk does not tell: there a
+// copy of the whole directory looks like the original.
+static int64_t BirthOf(const fs::path& file)
 {
-    GetKeys(setUnseenKeys);
-    for (const auto& [hash, wtx] : mapWallet) {
-        for (const CTxOut& out : wtx.vout) {
-            CTxDestination address;
-            ExtractDestination(out.scriptPubKey, address);
-            if (const auto* id = std::get_if<CKeyID>(&address)) setUnseenKeys.erase(*id);
-        }
+    constexpr int64_t NANOS = 1000000000;
+#ifdef __APPLE__
+    struct stat status = {};
+    stat(file.c_str(), &status);
+    return status.st_birthtimespec.tv_sec * NANOS + status.st_birthtimespec.tv_nsec;
+#else
+    struct statx status = {};
+    statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &status);
+    return status.stx_btime.tv_sec * NANOS + status.stx_btime.tv_nsec;
+#endif
+}
+
+// Behind each record stands the beginning of its hash.
+template <typename T>
+static uint32_t CheckOf(const T& record)
+{
+    return ReadLE<uint32_t>(SerializeHash(record).begin());
+}
+
+template <typename T>
+static void WriteRecord(CDataStream& to, const T& record)
+{
+    to << record << CheckOf(record);
+}
+
+template <typename T>
+static bool ReadRecord(CDataStream& from, T& record)
+{
+    uint32_t nCheck;
+    from >> record >> nCheck;
+    return nCheck == CheckOf(record);
+}
+
+void UsedKeys::Open(const fs::path& path)
+{
+    std::ifstream stream(path, std::ios::binary);
+    const std::string content(std::istreambuf_iterator<char>(stream), {});
+    std::error_code error;
+    if (const auto size = fs::file_size(path, error); !error && size != content.size()) {
+        throw std::runtime_error(tinyformat::format(_("%s cannot be read"), path.string()));
     }
+    std::pair<uint256, int64_t> head;
+    bool fSame = false;
+    try {
+        CDataStream old(content.begin(), content.end(), SER_DISK, CLIENT_VERSION);
+        fSame = ReadRecord(old, head) && head.second == BirthOf(path);
+        while (!old.empty()) {
+            CKeyID id;
+            if (ReadRecord(old, id)) {
+                ids.insert(id);
+            } else {
+                fSame = false;
+            }
+        }
+    } catch (const std::ios_base::failure&) {
+        fSame = false;  // it ends within a record, or there is none
+    }
+    name = fSame ? head.first : GetRandHash();
+
+    // A new file at each start, since an old one can also be copied into the present one.
+    const fs::path fresh = path.string() + ".new";
+    fs::remove(fresh, error);
+    file.reset(std::fopen(fresh.c_str(), "abe"));
+    CDataStream all(SER_DISK, CLIENT_VERSION);
+    WriteRecord(all, std::pair(name, BirthOf(fresh)));
+    for (const CKeyID& id : ids) WriteRecord(all, id);
+    if (!file || !Append(all) || !RenameOver(fresh, path)) {
+        throw std::runtime_error(tinyformat::format(
+            _("%s cannot be written. Make sure that there is room on the disk."), path.string()));
+    }
+    CommitDirectory(path.parent_path());
+}
+
+void UsedKeys::Add(const std::vector<CKeyID>& used)
+{
+    CDataStream records(SER_DISK, CLIENT_VERSION);
+    for (const CKeyID& id : used) {
+        if (!Contains(id)) WriteRecord(records, id);
+    }
+    if (file && !Append(records)) {
+        throw std::runtime_error(
+            _("A new address could not be stored and is not given out. Make sure that there is "
+              "room on the disk."));
+    }
+    ids.insert(used.begin(), used.end());
+}
+
+bool UsedKeys::Append(const CDataStream& records)
+{
+    if (records.empty()) return true;
+    if (std::fwrite(records.data(), records.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
+        nSize += records.size();
+        return true;
+    }
+    LogPrintError("The list of used keys cannot be written: %s", std::strerror(errno));
+    std::clearerr(file.get());
+    TruncateFile(file.get(), nSize);
+    return false;
+}
+
+// The keys that the transaction pays to, of whatever wallet.
+static std::set<CKeyID> PaidKeys(const CTransaction& tx)
+{
+    std::set<CKeyID> ids;
+    for (const CTxOut& out : tx.vout) {
+        CTxDestination address;
+        ExtractDestination(out.scriptPubKey, address);
+        if (const auto* id = std::get_if<CKeyID>(&address)) ids.insert(*id);
+    }
+    return ids;
+}
+
+// How far from a paid key of the seed others may be in use. Not more than half of an ordinary pool:
+// a wallet that is made from the words must see the next payment.
+static uint32_t Reach()
+{
+    return std::clamp<int64_t>(GetNumberOption("-keypool"), 0, 1000) / 2;
+}
+
+void CWallet::ReadUsedKeys()
+{
+    UsedKeys& list = keyPool.usedKeys;
+    list.Open(GetDataDir() / "usedkeys.dat");
+    uint256 named;
+    CWalletDB(strWalletFile, "r").Read(LIST, named);
+    const bool fForeign = named != list.Name();
+    if (fForeign) {
+        std::set<CKeyID> given, ready;
+        GetKeys(given);
+        keyPool.GetAllReserveKeys(ready);
+        for (const CKeyID& id : ready) given.erase(id);
+        list.Add({given.begin(), given.end()});
+    }
+    for (const auto& [hash, wtx] : mapWallet) {
+        for (const CKeyID& id : PaidKeys(wtx)) NotePaidKey(id);
+    }
+    PassOverUsedKeys(fForeign);
+    if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
+}
+
+bool CWallet::NotePaidKey(const CKeyID& id)
+{
+    if (keyPool.usedKeys.Contains(id)) return false;
+    const auto place = mapHdPubKeys.find(id);
+    if (place != mapHdPubKeys.end()) {
+        const CHDPubKey& key = place->second;
+        return paidElsewhere[key.nChangeIndex != 0].insert(key.extPubKey.nChild).second;
+    }
+    const int64_t nLast = keyPool.LastGivenOutWith(id);
+    return nLast > std::exchange(nLastElsewhere, std::max(nLastElsewhere, nLast));
+}
+
+bool CWallet::IsInUse(const CKeyID& id, const CHDPubKey& place) const
+{
+    // Fewer before a paid key than behind it: two copies that run at the same time keep apart, and
+    // neither has to leave its place whenever the other one is paid.
+    const std::set<uint32_t>& paid = paidElsewhere[place.nChangeIndex != 0];
+    const uint32_t nChild = place.extPubKey.nChild;
+    const auto near = paid.lower_bound(nChild - std::min(nChild, Reach()));
+    return (near != paid.end() && *near <= nChild + Reach() / 2) || keyPool.usedKeys.Contains(id);
 }
 
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
-    const auto isReceived = [&] {
-        return !tx.IsCoinBase() && std::none_of(tx.vin.begin(), tx.vin.end(), [&](const auto& in) {
-            return IsMine(in) != MINE_NO;
-        });
-    };
-    std::set<int64_t> used;
-    for (const CTxOut& out : tx.vout) {
-        CTxDestination address;
-        ExtractDestination(out.scriptPubKey, address);
-        const auto* id = std::get_if<CKeyID>(&address);
-        if (!id) continue;
-        const std::set<int64_t> alike = keyPool.GivenOutWith(*id);
-        used.insert(alike.begin(), alike.end());
-        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || !alike.empty();
-        if (fUnseen && !addressBook.Find(*id) && isReceived()) {
-            SetAddressBook(*id, "", "receive");
-        }
+    const std::set<CKeyID> ids = PaidKeys(tx);
+    bool fNews = false;
+    for (const CKeyID& id : ids) fNews |= NotePaidKey(id);
+    const bool fMorePaid = fNews && PassOverUsedKeys(false);
+
+    const auto isOwn = [this](const CTxIn& in) { return IsMine(in) != MINE_NO; };
+    if (tx.IsCoinBase() || std::ranges::any_of(tx.vin, isOwn)) return fMorePaid;
+    for (const CKeyID& id : ids) {
+        if (HaveKey(id) && !addressBook.Find(id)) SetAddressBook(id, "", "receive");
     }
-    return PassOverKeys(used);
+    return fMorePaid;
 }
 
-bool CWallet::PassOverKeys(const std::set<int64_t>& used)
+bool CWallet::PassOverUsedKeys(bool fHalf)
 {
     LOCK(cs_wallet);
+    std::set<int64_t> used, guessed;
+    for (const KeyPool::Entries* pool : {&keyPool.External(), &keyPool.Internal()}) {
+        std::vector<int64_t> left;
+        size_t nOlder = 0;  // of those left, than the last used one
+        for (const auto& [nIndex, entry] : *pool) {
+            const CKeyID id = entry.vchPubKey.GetID();
+            const auto place = mapHdPubKeys.find(id);
+            const bool fUsed = place == mapHdPubKeys.end()
+                                   ? nIndex <= nLastElsewhere || keyPool.usedKeys.Contains(id)
+                                   : IsInUse(id, place->second);
+            if (fUsed) {
+                used.insert(nIndex);
+                nOlder = left.size();
+            } else {
+                left.push_back(nIndex);
+            }
+        }
+        if (fHalf) guessed.insert(left.begin(), left.begin() + (left.size() + nOlder) / 2);
+    }
+    const bool fKnown = !used.empty();
+    used.merge(guessed);
     if (used.empty()) return false;
-    LogPrintMessage("%u keys of the pool were in use already\n", used.size());
+    LogPrintMessage("%u keys of the pool may be in use already\n", used.size());
     keyPool.Erase(used);
     bool fFilled = false;
     try {
         fFilled = TopUpKeyPool();
     } catch (const std::exception& e) {
-        LogPrintError("PassOverKeys: %s", e.what());
+        LogPrintError("PassOverUsedKeys: %s", e.what());
     }
     if (!IsHDEnabled()) {
         WarnOfOldCopy(*used.begin());
@@ -65,7 +252,7 @@ bool CWallet::PassOverKeys(const std::set<int64_t>& used)
         return true;
     }
     // The next key that was paid may be one that the locked wallet has yet to make.
-    if (std::exchange(fKeysMissing, true)) return false;
+    if (!fKnown || std::exchange(fKeysMissing, true)) return false;
     QueueMessageBox(_("Keys that this wallet had made ahead were in use already, as after the "
                       "return to an old backup. It may not see payments to later keys. Unlock it, "
                       "fill its key pool and restart the program: it will look for them then."),
@@ -77,9 +264,11 @@ bool CWallet::PassOverKeys(const std::set<int64_t>& used)
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
     if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fOldCopy, true)) return;
-    QueueMessageBox(_("This copy of the wallet seems to be older than its last use. Keys that were "
-                      "made later are not in it, and it can neither see nor spend what was paid to "
-                      "them. If there is a newer copy, restore that one. If not, make a new backup "
-                      "soon: the old one has fewer of the keys that come next."),
+    QueueMessageBox(_("This wallet was restored or moved, or an older version of the program used "
+                      "it last. It passes over addresses that may have been given out since, so "
+                      "that nobody gets one twice. If there is a newer copy of it, restore that "
+                      "one: this one can neither see nor spend what was paid to keys that were "
+                      "made later. If not, make a new backup soon, as the old ones have fewer of "
+                      "the keys that come next."),
                     "", CClientUIInterface::STYLE_WARNING);
 }

@@ -640,7 +640,7 @@ TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
     const std::vector<CTransaction> payments = PayAndRestoreOldCopy(5);
     chain.Mine(1, {payments[1]});
     ASSERT_EQ(chain.messages.size(), 1u);
-    EXPECT_THAT(chain.messages[0], testing::HasSubstr("older than its last use"));
+    EXPECT_THAT(chain.messages[0], testing::HasSubstr("restored or moved"));
     chain.Mine(1, {payments[0], payments[2]});
     chain.Mine(1, {payments[3], payments[4]});
     EXPECT_EQ(wallet->mapWallet.size(), 3u);
