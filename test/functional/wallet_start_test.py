@@ -142,6 +142,9 @@ class WalletStartTest(framework.NodeTest):
                         for _ in range(20):
                             given.add(node.getnewaddress())
                     node.restart()
+                    node.walletpassphrase("secret", 100)
+                    node.generate(1)
+                    node.restart()
                 node.kill()
 
                 restored = standby if case == "a standby" else node

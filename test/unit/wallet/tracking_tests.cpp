@@ -76,12 +76,13 @@ protected:
         EXPECT_EQ(listed, !wallet->IsSpent(tx.GetHash(), 0));
         return listed;
     }
-    // A new wallet file from the words of another one.
+    // From the words of another one, on a new machine.
     void Restore()
     {
         Close();
         CWallet::Flush(true);
         std::filesystem::remove(GetDataDir() / "wallet.dat");
+        std::filesystem::remove(GetDataDir() / "usedkeys.dat");
         Load();
         SetArg("-mnemonic",
                "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
