@@ -66,19 +66,39 @@ static bool ReadRecord(CDataStream& from, T& record)
     return nCheck == CheckOf(record);
 }
 
-void UsedKeys::Open(const fs::path& path)
+[[noreturn]] static void Fail(const fs::path& file)
 {
-    std::ifstream stream(path, std::ios::binary);
+    throw std::runtime_error(tinyformat::format(_("%s cannot be read or written: %s"),
+                                                file.string(), std::strerror(errno)));
+}
+
+// The disk has the records when it returns. Otherwise it throws, and the file is as it was.
+static void Append(const fs::path& path, const CDataStream& records)
+{
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "abe"), std::fclose);
+    if (file) {
+        std::setvbuf(file.get(), nullptr, _IONBF, 0);
+        const auto size = fs::file_size(path);
+        if (std::fwrite(records.data(), records.size(), 1, file.get()) == 1 &&
+            FileCommit(file.get())) {
+            return;
+        }
+        TruncateFile(file.get(), size);
+    }
+    Fail(path);
+}
+
+void UsedKeys::Open(const fs::path& file)
+{
+    std::ifstream stream(file, std::ios::binary);
     const std::string content(std::istreambuf_iterator<char>(stream), {});
     std::error_code error;
-    if (const auto size = fs::file_size(path, error); !error && size != content.size()) {
-        throw std::runtime_error(tinyformat::format(_("%s cannot be read"), path.string()));
-    }
+    if (const auto size = fs::file_size(file, error); !error && size != content.size()) Fail(file);
     std::pair<uint256, int64_t> head;
     bool fSame = false;
     try {
         CDataStream old(content.begin(), content.end(), SER_DISK, CLIENT_VERSION);
-        fSame = ReadRecord(old, head) && head.second == BirthOf(path);
+        fSame = ReadRecord(old, head) && head.second == BirthOf(file);
         while (!old.empty()) {
             CKeyID id;
             if (ReadRecord(old, id)) {
@@ -93,17 +113,15 @@ void UsedKeys::Open(const fs::path& path)
     name = fSame ? head.first : GetRandHash();
 
     // A new file at each start, since an old one can also be copied into the present one.
-    const fs::path fresh = path.string() + ".new";
-    fs::remove(fresh, error);
-    file.reset(std::fopen(fresh.c_str(), "abe"));
+    path = file.string() + ".new";
+    std::ofstream(path, std::ios::trunc);
     CDataStream all(SER_DISK, CLIENT_VERSION);
-    WriteRecord(all, std::pair(name, BirthOf(fresh)));
+    WriteRecord(all, std::pair(name, BirthOf(path)));
     for (const CKeyID& id : ids) WriteRecord(all, id);
-    if (!file || !Append(all) || !RenameOver(fresh, path)) {
-        throw std::runtime_error(tinyformat::format(
-            _("%s cannot be written. Make sure that there is room on the disk."), path.string()));
-    }
-    CommitDirectory(path.parent_path());
+    Append(path, all);
+    fs::rename(path, file);
+    CommitDirectory(file.parent_path());
+    path = file;
 }
 
 void UsedKeys::Add(const std::vector<CKeyID>& used)
@@ -112,25 +130,8 @@ void UsedKeys::Add(const std::vector<CKeyID>& used)
     for (const CKeyID& id : used) {
         if (!Contains(id)) WriteRecord(records, id);
     }
-    if (file && !Append(records)) {
-        throw std::runtime_error(
-            _("A new address could not be stored and is not given out. Make sure that there is "
-              "room on the disk."));
-    }
+    if (!path.empty() && !records.empty()) Append(path, records);
     ids.insert(used.begin(), used.end());
-}
-
-bool UsedKeys::Append(const CDataStream& records)
-{
-    if (records.empty()) return true;
-    if (std::fwrite(records.data(), records.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
-        nSize += records.size();
-        return true;
-    }
-    LogPrintError("The list of used keys cannot be written: %s", std::strerror(errno));
-    std::clearerr(file.get());
-    TruncateFile(file.get(), nSize);
-    return false;
 }
 
 // The keys that the transaction pays to, of whatever wallet.

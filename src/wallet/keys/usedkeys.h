@@ -15,14 +15,9 @@
 #include "keys/pubkey.h"
 #include "util/uint256.h"
 
-#include <cstdint>
-#include <cstdio>
 #include <filesystem>
-#include <memory>
 #include <set>
 #include <vector>
-
-class CDataStream;
 
 // The list. The pool owns it, and cs_wallet guards it. Until it is opened it is in memory only.
 class UsedKeys
@@ -39,15 +34,7 @@ public:
     void Add(const std::vector<CKeyID>& used);
 
 private:
-    // On false the file is as it was.
-    bool Append(const CDataStream& records);
-
-    struct Closer {
-        void operator()(FILE* file) const { std::fclose(file); }
-    };
-
+    std::filesystem::path path;
     std::set<CKeyID> ids;
     uint256 name;
-    std::unique_ptr<FILE, Closer> file;
-    unsigned int nSize = 0;
 };

@@ -1,12 +1,10 @@
 #include "wallet/keys/usedkeys.h"
 
+#include "support/fulldisk.h"
 #include "util/paths.h"
 #include "wallet/storage/backup.h"
 #include "wallet_fixture.h"
 
-#include <sys/resource.h>
-
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -20,27 +18,6 @@ CKeyID NewId()
     key.MakeNewKey(true);
     return key.GetPubKey().GetID();
 }
-
-// While it exists, this process can make no file longer.
-class FullDisk
-{
-public:
-    FullDisk() : handler(std::signal(SIGXFSZ, SIG_IGN))
-    {
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit none = {0, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &none);
-    }
-    ~FullDisk()
-    {
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-
-private:
-    void (*handler)(int);
-    rlimit before;
-};
 
 class UsedKeysTest : public ChainTest
 {
@@ -94,7 +71,7 @@ TEST_F(UsedKeysTest, AKeyThatCannotBeWrittenIsNotUsed)
 {
     const CKeyID late = NewId();
     {
-        const FullDisk full;
+        const FullDisk full(0);
         EXPECT_THROW(list.Add({late}), std::runtime_error);
         EXPECT_THROW(UsedKeys().Open(GetDataDir() / "another"), std::runtime_error);
     }
