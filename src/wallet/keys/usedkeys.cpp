@@ -1,13 +1,11 @@
 #include "wallet/keys/usedkeys.h"
 
-#include "crypto/hash.h"
 #include "script/standard.h"
-#include "serialize/streams.h"
-#include "util/endian.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/random.h"
+#include "util/strencodings.h"
 #include "util/translation.h"
 #include "wallet/storage/store.h"
 #include "wallet/wallet.h"
@@ -19,7 +17,7 @@
 #include <cerrno>
 #include <cstring>
 #include <fstream>
-#include <iterator>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -45,42 +43,20 @@ static int64_t BirthOf(const fs::path& file)
 #endif
 }
 
-// Behind each record stands the beginning of its hash.
-template <typename T>
-static uint32_t CheckOf(const T& record)
-{
-    return ReadLE<uint32_t>(SerializeHash(record).begin());
-}
-
-template <typename T>
-static void WriteRecord(CDataStream& to, const T& record)
-{
-    to << record << CheckOf(record);
-}
-
-template <typename T>
-static bool ReadRecord(CDataStream& from, T& record)
-{
-    uint32_t nCheck;
-    from >> record >> nCheck;
-    return nCheck == CheckOf(record);
-}
-
 [[noreturn]] static void Fail(const fs::path& file)
 {
     throw std::runtime_error(tinyformat::format(_("%s cannot be read or written: %s"),
                                                 file.string(), std::strerror(errno)));
 }
 
-// The disk has the records when it returns. Otherwise it throws, and the file is as it was.
-static void Append(const fs::path& path, const CDataStream& records)
+// The disk has the lines when it returns. Otherwise it throws, and the file is as it was.
+static void Append(const fs::path& path, const std::string& lines)
 {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "abe"), std::fclose);
     if (file) {
         std::setvbuf(file.get(), nullptr, _IONBF, 0);
         const auto size = fs::file_size(path);
-        if (std::fwrite(records.data(), records.size(), 1, file.get()) == 1 &&
-            FileCommit(file.get())) {
+        if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
             return;
         }
         TruncateFile(file.get(), size);
@@ -88,37 +64,37 @@ static void Append(const fs::path& path, const CDataStream& records)
     Fail(path);
 }
 
+static std::string LineOf(const CKeyID& id)
+{
+    return HexStr(id) + "\n";
+}
+
+// The first line has the name of the list and the birth of its file, each other one a key's id.
 void UsedKeys::Open(const fs::path& file)
 {
-    std::ifstream stream(file, std::ios::binary);
-    const std::string content(std::istreambuf_iterator<char>(stream), {});
-    std::error_code error;
-    if (const auto size = fs::file_size(file, error); !error && size != content.size()) Fail(file);
-    std::pair<uint256, int64_t> head;
-    bool fSame = false;
-    try {
-        CDataStream old(content.begin(), content.end(), SER_DISK, CLIENT_VERSION);
-        fSame = ReadRecord(old, head) && head.second == BirthOf(file);
-        while (!old.empty()) {
-            CKeyID id;
-            if (ReadRecord(old, id)) {
-                ids.insert(id);
-            } else {
-                fSame = false;
-            }
+    std::ifstream old(file);
+    if (!old && fs::exists(file)) Fail(file);
+    std::string text, birth;
+    old >> text >> birth;
+    bool fSame = birth == std::to_string(BirthOf(file));
+    name = uint256S(text);
+    while (old >> text) {
+        const std::vector<unsigned char> bytes = ParseHex(text);
+        if (bytes.size() == CKeyID::size()) {
+            ids.insert(ids.end(), CKeyID(uint160(bytes)));  // most of them are in order
+        } else {
+            fSame = false;
         }
-    } catch (const std::ios_base::failure&) {
-        fSame = false;  // it ends within a record, or there is none
     }
-    name = fSame ? head.first : GetRandHash();
+    if (old.bad()) Fail(file);
+    if (!fSame) name = GetRandHash();
 
     // A new file at each start, since an old one can also be copied into the present one.
     path = file.string() + ".new";
     std::ofstream(path, std::ios::trunc);
-    CDataStream all(SER_DISK, CLIENT_VERSION);
-    WriteRecord(all, std::pair(name, BirthOf(path)));
-    for (const CKeyID& id : ids) WriteRecord(all, id);
-    Append(path, all);
+    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(path)) + "\n";
+    for (const CKeyID& id : ids) lines += LineOf(id);
+    Append(path, lines);
     fs::rename(path, file);
     CommitDirectory(file.parent_path());
     path = file;
@@ -126,11 +102,11 @@ void UsedKeys::Open(const fs::path& file)
 
 void UsedKeys::Add(const std::vector<CKeyID>& used)
 {
-    CDataStream records(SER_DISK, CLIENT_VERSION);
+    std::string lines;
     for (const CKeyID& id : used) {
-        if (!Contains(id)) WriteRecord(records, id);
+        if (!Contains(id)) lines += LineOf(id);
     }
-    if (!path.empty() && !records.empty()) Append(path, records);
+    if (!path.empty() && !lines.empty()) Append(path, lines);
     ids.insert(used.begin(), used.end());
 }
 
@@ -217,21 +193,15 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
     std::set<int64_t> used, guessed;
     for (const KeyPool::Entries* pool : {&keyPool.External(), &keyPool.Internal()}) {
         std::vector<int64_t> left;
-        size_t nOlder = 0;  // of those left, than the last used one
         for (const auto& [nIndex, entry] : *pool) {
             const CKeyID id = entry.vchPubKey.GetID();
             const auto place = mapHdPubKeys.find(id);
             const bool fUsed = place == mapHdPubKeys.end()
                                    ? nIndex <= nLastElsewhere || keyPool.usedKeys.Contains(id)
                                    : IsInUse(id, place->second);
-            if (fUsed) {
-                used.insert(nIndex);
-                nOlder = left.size();
-            } else {
-                left.push_back(nIndex);
-            }
+            fUsed ? void(used.insert(nIndex)) : left.push_back(nIndex);
         }
-        if (fHalf) guessed.insert(left.begin(), left.begin() + (left.size() + nOlder) / 2);
+        if (fHalf) guessed.insert(left.begin(), left.begin() + left.size() / 2);
     }
     const bool fKnown = !used.empty();
     used.merge(guessed);

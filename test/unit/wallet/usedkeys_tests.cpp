@@ -50,9 +50,12 @@ TEST_F(UsedKeysTest, OnlyTheOriginalKeepsItsName)
          true},
         {"restored", [&] { fs::remove(path), fs::copy_file(copy, path); }},
         {"restored into the present file", [&] { fs::copy_file(copy, path, overwrite); }},
-        {"damaged", [&] { std::fstream(path, std::ios::in | std::ios::out).seekp(50).put('x'); },
+        {"damaged",
+         [&] {
+             std::fstream(path, std::ios::in | std::ios::out).seekp(-9, std::ios::end).put('x');
+         },
          false, 1},
-        {"cut off", [&] { fs::resize_file(path, fs::file_size(path) - 1); }, false, 1},
+        {"cut off", [&] { fs::resize_file(path, fs::file_size(path) - 2); }, false, 1},
         {"deleted", [&] { fs::remove(path); }, false, 3},
     };
     for (const auto& c : cases) {
