@@ -64,9 +64,9 @@ void Miner::Run()
         block.UpdateHash();
         LogPrintMessage("KovaMiner:\n  proof-of-work found\n  hash: %s\n  target: %s\n",
                         block.GetHash().GetHex(), arith_uint256().SetCompact(block.nBits).GetHex());
+        coinbase->KeepScript();
         ProcessBlockFound(block, params);
         SetThreadPriority(LOWEST_PRIORITY);
-        coinbase->KeepScript();
         if (params.MineOnDemand()) throw boost::thread_interrupted();
     }
 }

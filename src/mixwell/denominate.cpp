@@ -55,8 +55,7 @@ public:
 
     bool Commit(CConnman& connman)
     {
-        keys.KeepAll();
-        if (!pwalletMain->CommitTransaction(wtx, changeKey, &connman)) {
+        if (!keys.KeepAll() || !pwalletMain->CommitTransaction(wtx, changeKey, &connman)) {
             LogPrintMessage("CMixwellClient::%s -- CommitTransaction failed!\n", caller);
             return false;
         }

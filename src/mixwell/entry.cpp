@@ -194,13 +194,16 @@ bool CMixwellClient::SendDenominate(const CUmbrixEntry& entry, CNode& to, CConnm
         return false;
     }
 
-    for (const CTxIn& in : entry.txCollateral.vin) Freeze(in.prevout);
-    for (const CTxIn& in : tx.vin) Freeze(in.prevout);
-    vecSessionEntries.push_back(entry);
     // The masternode knows these addresses from now on: paid to by others, they would tell it who
     // the payee is. And the signatures fit any transaction with these outputs: if a later session
     // paid other coins to the same keys, it could join the inputs of both and pay once.
-    sessionKeys.KeepAll();
+    if (!sessionKeys.KeepAll()) {
+        EndSession();
+        return false;
+    }
+    for (const CTxIn& in : entry.txCollateral.vin) Freeze(in.prevout);
+    for (const CTxIn& in : tx.vin) Freeze(in.prevout);
+    vecSessionEntries.push_back(entry);
     LogPrintMessage("CMixwellClient::RelayIn -- found master, relaying message to %s\n",
                     to.addr.ToString());
     connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::UBVIN, entry);

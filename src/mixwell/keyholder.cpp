@@ -4,6 +4,8 @@
 #include "util/log.h"
 #include "wallet/types.h"
 
+#include <stdexcept>
+
 CKeyHolderStorage::CKeyHolderStorage() = default;
 CKeyHolderStorage::~CKeyHolderStorage() = default;
 
@@ -17,12 +19,15 @@ std::optional<CScript> CKeyHolderStorage::AddKey(CWallet& wallet)
     return GetScriptForDestination(pubKey.GetID());
 }
 
-void CKeyHolderStorage::KeepAll()
-{
-    if (vecKeyHolders.empty()) return;
+bool CKeyHolderStorage::KeepAll()
+try {
+    if (vecKeyHolders.empty()) return true;
     for (const auto& reservation : vecKeyHolders) reservation->KeepKey();
     LogPrintMessage("CKeyHolderStorage::KeepAll -- %lld keys kept\n", vecKeyHolders.size());
     vecKeyHolders.clear();
+    return true;
+} catch (const std::runtime_error& e) {
+    return LogPrintError("CKeyHolderStorage::KeepAll -- %s", e.what());
 }
 
 void CKeyHolderStorage::ReturnAll()

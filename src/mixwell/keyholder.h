@@ -20,8 +20,8 @@ public:
     // Reserves a receiving key and gives the script that pays to it; nothing when the pool is
     // empty.
     std::optional<CScript> AddKey(CWallet& wallet);
-    // Both leave it empty.
-    void KeepAll();
+    // False when that could not be stored: nobody may be told of them then.
+    [[nodiscard]] bool KeepAll();
     void ReturnAll();
 
 private:

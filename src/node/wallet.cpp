@@ -3,11 +3,8 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
-#include "crypto/hash.h"
 #include "node/steps.h"
 #include "primitives/block.h"
-#include "storage/blocktreedb.h"
-#include "storage/databases.h"
 #include "util/args.h"
 #include "util/cleanse.h"
 #include "util/log.h"
@@ -31,7 +28,6 @@
 #include "wallet/storage/filekeys.h"
 #include "wallet/storage/walletdb.h"
 
-#include <sys/stat.h>
 #include <boost/thread/thread.hpp>
 
 #include <filesystem>
@@ -81,19 +77,6 @@ void BackUpNewKeys()
     if (nWalletBackups == -1) {
         QueueMessageBox(warning + error, "", CClientUIInterface::STYLE_WARNING);
     }
-}
-
-uint256 IdOfWallet()
-{
-    return SerializeHash(pwalletMain->vchDefaultKey);
-}
-
-bool fKeysCompared = false;  // with what was noted before this start
-
-void NoteNextKey()
-{
-    LOCK(pwalletMain->cs_wallet);
-    pblocktree->KeepNextKey(IdOfWallet(), pwalletMain->keyPool.Next());
 }
 
 bool ZapTransactions()
@@ -227,8 +210,13 @@ bool SetUpNewWallet()
 {
     RandAddSeedPerfmon();
     if (!MakeHDChain() || !EnsureDefaultKey()) return false;
-    // Keys that the user brought may have been paid long ago. Only a scan of all blocks finds that.
-    if (pwalletMain->nTimeFirstKey > 1) TakeOverTip();
+    // Keys that the user brought may have been given out and paid long ago. Only a scan of all
+    // blocks finds that.
+    if (pwalletMain->nTimeFirstKey > 1) {
+        TakeOverTip();
+    } else {
+        pwalletMain->PassOverUsedKeys(true);
+    }
     return BackUp(pwalletMain);
 }
 
@@ -264,42 +252,6 @@ const CBlockIndex* FindRescanStart()
         !GetBoolOption("-rescan") && CWalletDB(WalletFileName()).ReadBestBlock(locator);
     LOCK(cs_main);
     return known ? FindForkInGlobalIndex(chainActive, locator) : chainActive.Genesis();
-}
-
-// When the file was last written or put in its place, which no program can pretend. 0 without one.
-int64_t GetChangeTime(const fs::path& file)
-{
-    struct stat status = {};
-    return stat(file.c_str(), &status) == 0 ? status.st_ctime : 0;
-}
-
-int64_t nWalletFileTime = 0;  // before this start
-
-// Of a wallet without a note. It may only have rested since its last block; but a copy from
-// elsewhere came here after the next one.
-bool IsFromElsewhere()
-{
-    constexpr int64_t TOLERANCE = 60;
-    CBlockLocator locator;
-    CWalletDB(WalletFileName()).ReadBestBlock(locator);
-    if (fReindex || locator.IsNull()) return false;
-    LOCK(cs_main);
-    const CBlockIndex* known = LookupBlockIndex(locator.vHave.front());
-    const CBlockIndex* next = known ? chainActive[known->nHeight + 1] : nullptr;
-    return !known || (next && next->GetBlockTime() + TOLERANCE < nWalletFileTime);
-}
-
-// A restored copy still has keys in its pool that were given out since it was made.
-void PassOverUsedKeys()
-{
-    const KeyPool& pool = pwalletMain->keyPool;
-    int64_t noted = -1;
-    pblocktree->ReadNextKey(IdOfWallet(), noted);
-    if (noted == -1 ? IsFromElsewhere() : noted > pool.Next()) {
-        pwalletMain->PassOverKeys(pool.GivenOutUpTo(pool.External(), noted - 1));
-    }
-    fKeysCompared = true;
-    NoteNextKey();
 }
 
 bool HaveBlocksSince(const CBlockIndex* start)
@@ -358,7 +310,6 @@ bool VerifyWallet(StartUp&)
     uiInterface.InitMessage(_("Verifying wallet..."));
     std::string warning;
     std::string error;
-    nWalletFileTime = GetChangeTime(GetDataDir() / WalletFileName());
     try {
         CWallet::Verify(WalletFileName(), warning, error);
         if (!Show(warning, error)) return false;
@@ -387,7 +338,6 @@ bool LoadWallet(StartUp&)
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
         if (!(firstRun ? SetUpNewWallet() : CheckKind() && EnsureDefaultKey())) return false;
         WarnOfOtherSeed();
-        PassOverUsedKeys();
         ReplacePendingCopies();
     } catch (const std::exception& e) {
         return InitError(e.what());
@@ -435,16 +385,13 @@ void StartWallet(StartUp& start)
         scheduler.scheduleFromNow([] { pwalletMain->CheckKeys(); }, 0);
     };
     start.scheduler.scheduleEvery(BackUpNewKeys, 3);
-    start.scheduler.scheduleEvery(NoteNextKey, 3);
     pwalletMain->NotifyStatusChanged.connect([=](CCryptoKeyStore*) { checkKeys(); });
     checkKeys();
 }
 
 void FlushWallet(bool close)
 {
-    if (!pwalletMain) return;
-    if (!close && fKeysCompared) NoteNextKey();
-    CWallet::Flush(close);
+    if (pwalletMain) CWallet::Flush(close);
 }
 
 void FreeWallet()

@@ -44,7 +44,6 @@ struct CBlockTreeDB::EntryRest {
 struct CBlockTreeDB::Unwritten {
     std::mutex mutex;
     std::map<uint256, EntryRest> entries;
-    std::map<uint256, int64_t> nextKeys;  // stay when they are written
 };
 
 // A full block brings a megabyte of records. The fewer files they come in, the less has to be
@@ -110,17 +109,6 @@ bool CBlockTreeDB::ReadFlag(const std::string& name, bool& fValue) const
     return true;
 }
 
-void CBlockTreeDB::KeepNextKey(const uint256& wallet, int64_t nIndex)
-{
-    std::lock_guard lock(unwritten->mutex);
-    unwritten->nextKeys[wallet] = nIndex;
-}
-
-bool CBlockTreeDB::ReadNextKey(const uint256& wallet, int64_t& nIndex) const
-{
-    return Read(Key(NEXT_KEY, wallet), nIndex);
-}
-
 bool CBlockTreeDB::WriteSettledHeight(int nHeight)
 {
     CDBBatch batch(GetObfuscateKey());
@@ -147,12 +135,6 @@ bool CBlockTreeDB::WriteBatchSync(
         batch.Write(Key(BLOCK_INDEX, index->GetBlockHash()),
                     CDiskBlockIndex(*index, rest.header, rest.nUndoFilePos));
         undoPositions.push_back(index->nStatus & BLOCK_HAVE_UNDO_DATA ? rest.nUndoFilePos : 0);
-    }
-    {
-        std::lock_guard lock(unwritten->mutex);
-        for (const auto& [wallet, nIndex] : unwritten->nextKeys) {
-            batch.Write(Key(NEXT_KEY, wallet), nIndex);
-        }
     }
     if (!WriteBatch(batch, true)) return false;
     std::lock_guard lock(unwritten->mutex);

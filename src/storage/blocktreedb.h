@@ -45,10 +45,6 @@ public:
     // A named setting that the stored data was made with.
     bool WriteFlag(const std::string& name, bool fValue);
     bool ReadFlag(const std::string& name, bool& fValue) const;
-    // The number of the next key in a wallet's pool. An older copy of its file would not tell. Goes
-    // out with the next changes of the index, as a write that fails ends the node.
-    void KeepNextKey(const uint256& wallet, int64_t nIndex);
-    bool ReadNextKey(const uint256& wallet, int64_t& nIndex) const;
     // See validation/reach.h.
     bool WriteSettledHeight(int nHeight);
     bool ReadSettledHeight(int& nHeight) const;

@@ -22,7 +22,6 @@ inline constexpr char LAST_BLOCK_FILE = 'l';
 inline constexpr char SETTLED_HEIGHT = 'h';
 inline constexpr char REINDEXING = 'R';
 inline constexpr char FLAG = 'F';
-inline constexpr char NEXT_KEY = 'w';
 inline constexpr char TX = 't';
 inline constexpr char SPENT = 'p';
 inline constexpr char ADDRESS_UNSPENT = 'u';

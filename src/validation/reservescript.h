@@ -3,7 +3,8 @@
 #include "primitives/script.h"
 
 // A script that a block producer pays to. The wallet keeps a key behind it, which returns to its
-// pool when the object goes unless KeepScript was called.
+// pool when the object goes unless KeepScript was called, which comes before anybody sees the
+// block.
 class CReserveScript
 {
 public:

@@ -232,6 +232,8 @@ public:
 
     // The same key on every call. False when the pool is empty.
     bool GetReservedKey(CPubKey& pubkey, bool fInternalIn);
+    // Comes before anybody is told of the key. Throws std::runtime_error when that cannot be
+    // stored: nobody may be told then.
     void KeepKey();
     void ReturnKey();
     void KeepScript() override { KeepKey(); }

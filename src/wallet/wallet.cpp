@@ -203,7 +203,7 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
         }
         RestoreHDKeys();
         CleanPool();
-        FindUnseenKeys();
+        ReadUsedKeys();
     }
     if (result != WALLET_LOAD_OK) return result;
 

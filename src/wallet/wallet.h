@@ -253,9 +253,10 @@ public:
     bool TopUpKeyPool(unsigned int kpSize = 0);
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
-    // Takes those out of the pool that another copy of the wallet may have given out, by their
-    // numbers, and makes new ones. True when these may have been paid.
-    bool PassOverKeys(const std::set<int64_t>& used);
+    // Takes those out of the pool that another copy of the wallet has given out as far as is known,
+    // and half of the others when it may have, and makes new ones. True when these may have been
+    // paid.
+    bool PassOverUsedKeys(bool fHalf);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
@@ -495,17 +496,21 @@ private:
                                     bool fForPool);
     std::vector<CPubKey> MakeRandomKeys(const std::vector<bool>& internal, bool fForPool);
     std::vector<CHDPubKey> DeriveKeys(uint32_t nAccountIndex, const std::vector<bool>& internal,
-                                      CHDChain& chain) const;
+                                      CHDChain& chain, bool fNew) const;
     // Makes the keys again that the HD chain has made and the file has lost. The next start looks
     // for payments to them. Throws std::runtime_error. The caller holds cs_wallet.
     void RestoreHDKeys();
 
-    // usedkeys.cpp: keys that a copy of this wallet has given out. Callers hold cs_main and
-    // cs_wallet.
-    // No known transaction pays to them yet, and this copy has not taken them from the pool.
-    std::set<CKeyID> setUnseenKeys;
-    void FindUnseenKeys();
-    // A payment to a key that is still in the pool shows that the wallet was restored from its
+    // usedkeys.cpp: keys that a copy of this wallet has given out; see there. Callers hold cs_main
+    // and cs_wallet.
+    void ReadUsedKeys();
+    // A known transaction pays to the key. False when that is no news.
+    bool NotePaidKey(const CKeyID& id);
+    // The numbers of the seed's keys that were given out elsewhere and paid; also those for change.
+    std::set<uint32_t> paidElsewhere[2];
+    int64_t nLastElsewhere = 0;  // that of a random key, in the pool
+    bool IsInUse(const CKeyID& id, const CHDPubKey& place) const;
+    // A payment to a key that was given out elsewhere shows that the wallet was restored from its
     // words or from a backup. All keys that may be in use leave the pool, and as many follow, so
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. The first payment from another wallet to a key gives it an entry in the address book.

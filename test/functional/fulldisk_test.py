@@ -3,7 +3,6 @@ import contextlib
 import http.client
 import random
 import resource
-import time
 
 import framework
 
@@ -36,13 +35,33 @@ class FullDiskTest(framework.NodeTest):
                      lambda: node.sendmany("", {address: 1}),
                      lambda: node.sendwithlock(address, 100, 6)):
             self.assertRPCError(-4, "room on the disk", send)
-        time.sleep(4)  # what the node notes every few seconds can wait
         resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE,
                          (resource.RLIM_INFINITY, resource.RLIM_INFINITY))
         node.generate(1)
         paid = node.sendtoaddress(address, 1)
         node.restart()
         self.assertEqual(node.getrawmempool(), [paid])
+
+    def test_an_address_that_cannot_be_listed_as_used_stays_in_the_wallet(self):
+        node = self.node()
+        node.start()
+        node.generate(101)
+        address = node.getnewaddress()
+        draft = node.createrawtransaction([], {address: 1})
+        used = node.chaindir / "usedkeys.dat"
+        aside = used.rename(self.root / "aside")
+        used.mkdir()
+        ways = (node.getnewaddress, node.getrawchangeaddress,
+                lambda: node.getaccountaddress("new"), lambda: node.generate(1),
+                lambda: node.sendtoaddress(address, 1), lambda: node.fundrawtransaction(draft))
+        for way in ways:
+            with self.assertRaisesRegex(framework.RPCError, "usedkeys.dat cannot|room on the disk"):
+                way()
+        self.assertEqual((node.getblockcount(), node.getrawmempool()), (101, []))
+        used.rmdir()
+        aside.rename(used)
+        for way in ways:
+            way()
 
     def test_full_disk(self):
         program = self.program()

@@ -71,6 +71,22 @@ class KeysTest(framework.NodeTest):
                     balance += payments
                     shop.stop()
 
+    def test_words_lead_beyond_the_addresses_that_others_may_hold(self):
+        payer = self.rich_node()
+        words, given = [], set()
+        for paid in ([], [0, 7], []):
+            shop = self.node("-usehd", "-keypool=40", f"-addnode=127.0.0.1:{payer.port}")
+            shop.start(*words)
+            words = ["-mnemonic=" + shop.dumphdinfo()["mnemonic"]]
+            wait_until(lambda: shop.getbestblockhash() == payer.getbestblockhash(), "the blocks")
+            new = [shop.getnewaddress() for _ in range(12)]
+            self.assertFalse(given & set(new))
+            given.update(new)
+            for i in paid:
+                payer.sendtoaddress(new[i], 1)
+            payer.generate(1)
+            shop.stop()
+
     def test_a_search_that_breaks_off_goes_on_at_the_next_start(self):
         node = self.rich_node()
         address = node.getnewaddress()

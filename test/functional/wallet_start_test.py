@@ -1,5 +1,6 @@
 """A wallet is made, loaded and restored at the start."""
 import pathlib
+import shutil
 import time
 
 import framework
@@ -64,7 +65,7 @@ class WalletStartTest(framework.NodeTest):
         node.stop()
         (node.chaindir / "wallet.dat").write_bytes(copy.read_bytes())
         node.start()
-        self.assertIn("seems to be older than its last use", node.stderr())
+        self.assertIn("restored or moved", node.stderr())
 
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 
@@ -99,7 +100,7 @@ class WalletStartTest(framework.NodeTest):
         elsewhere.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
         for restored in (node, elsewhere):
             restored.start()
-            self.assertIn("seems to be older than its last use", restored.stderr())
+            self.assertIn("restored or moved", restored.stderr())
             new = {restored.getnewaddress() for _ in range(9)}
             self.assertFalse(given & new)
             restored.restart()
@@ -108,6 +109,54 @@ class WalletStartTest(framework.NodeTest):
             restored.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
             restored.start()
             self.assertFalse((given | new) & {restored.getnewaddress() for _ in range(9)})
+
+    def test_no_copy_gives_an_address_twice(self):
+        """Nobody has paid yet, so the chain tells nothing."""
+        for case, *options in (("older than its pool", "-usehd"), ("an index made anew", "-usehd=0"),
+                               ("the whole directory", "-usehd=0"), ("copied over it", "-usehd"),
+                               ("a standby", "-usehd=0"), ("ran out while locked", "-usehd=0")):
+            with self.subTest(case):
+                node, standby = (self.node("-keypool=20", *options) for _ in range(2))
+                node.start()
+                node.generate(3)
+                if case == "ran out while locked":
+                    node.encryptwallet("secret")
+                    node.wait()
+                    node.start()
+                node.stop()
+                copy = self.root / case
+                shutil.copytree(node.chaindir, copy)
+                if case == "a standby":
+                    shutil.copytree(copy, standby.chaindir)
+                    standby.start()
+                    standby.stop()
+                    node.start()
+                    for _ in range(15):
+                        node.getnewaddress()
+                    node.backupwallet(str(copy / "wallet.dat"))
+                    node.stop()
+                node.start()
+                given = {node.getnewaddress() for _ in range(50 if case == "older than its pool" else 9)}
+                if case == "ran out while locked":
+                    with self.assertRaises(framework.RPCError):
+                        for _ in range(20):
+                            given.add(node.getnewaddress())
+                    node.restart()
+                    node.walletpassphrase("secret", 100)
+                    node.generate(1)
+                    node.restart()
+                node.kill()
+
+                restored = standby if case == "a standby" else node
+                if case == "the whole directory":
+                    shutil.rmtree(node.chaindir)
+                if case in ("the whole directory", "copied over it"):
+                    shutil.copytree(copy, node.chaindir, dirs_exist_ok=True)
+                shutil.copy(copy / "wallet.dat", restored.chaindir)
+                restored.start(*["-reindex"] if case == "an index made anew" else [])
+                if case == "ran out while locked":
+                    restored.walletpassphrase("secret", 100)
+                self.assertFalse(given & {restored.getnewaddress() for _ in range(50)})
 
     def test_wrong_words(self):
         node = self.node("-usehd")

@@ -7186,10 +7186,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>可用的币不足。其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
     </message>
     <message>
-        <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>
-        <translation>此钱包副本似乎早于钱包的最后一次使用。之后生成的密钥不在其中，它既看不到也无法花费付给那些密钥的款项。如有较新的副本，请恢复那一份。否则请尽快重新备份：接下来要用的密钥在旧备份中已经较少。</translation>
-    </message>
-    <message>
         <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>
         <translation>%s 中有此钱包的备份。要使用其中一个，请退出 Kova Core，将 %s 移到其他文件夹，再把备份复制到它原来的位置。</translation>
     </message>
@@ -7204,6 +7200,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or payments may spend the real collateral.</source>
         <translation>钱包中没有 masternode.conf 为 %s 指定的抵押币。请改正有误的行，否则付款可能会花掉真正的抵押币。</translation>
+    </message>
+    <message>
+        <source>This wallet was restored or moved, or an older version of the program used it last. It passes over addresses that may have been given out since, so that nobody gets one twice. If there is a newer copy of it, restore that one: this one can neither see nor spend what was paid to keys that were made later. If not, make a new backup soon, as the old ones have fewer of the keys that come next.</source>
+        <translation>此钱包是恢复或移动过来的，或者上次是由旧版程序使用的。它会跳过此后可能已经给出的地址，以免同一地址给出两次。如有较新的副本，请恢复那一份：这一份既看不到也无法花费付给之后生成的密钥的款项。否则请尽快重新备份，因为接下来要用的密钥在旧备份中已经较少。</translation>
+    </message>
+    <message>
+        <source>%s cannot be read or written: %s</source>
+        <translation>无法读取或写入 %s：%s</translation>
     </message>
 </context>
 </TS>

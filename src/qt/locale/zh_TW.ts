@@ -7186,10 +7186,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>可用的幣不足。其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
     </message>
     <message>
-        <source>This copy of the wallet seems to be older than its last use. Keys that were made later are not in it, and it can neither see nor spend what was paid to them. If there is a newer copy, restore that one. If not, make a new backup soon: the old one has fewer of the keys that come next.</source>
-        <translation>此錢包副本似乎早於錢包的最後一次使用。之後產生的金鑰不在其中，它既看不到也無法花費付給那些金鑰的款項。如有較新的副本，請恢復那一份。否則請儘快重新備份：接下來要用的金鑰在舊備份中已經較少。</translation>
-    </message>
-    <message>
         <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>
         <translation>%s 中有此錢包的備份。要使用其中一個，請結束 Kova Core，將 %s 移到其他資料夾，再把備份複製到它原來的位置。</translation>
     </message>
@@ -7204,6 +7200,14 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or payments may spend the real collateral.</source>
         <translation>錢包中沒有 masternode.conf 為 %s 指定的抵押幣。請改正有誤的行，否則付款可能會花掉真正的抵押幣。</translation>
+    </message>
+    <message>
+        <source>This wallet was restored or moved, or an older version of the program used it last. It passes over addresses that may have been given out since, so that nobody gets one twice. If there is a newer copy of it, restore that one: this one can neither see nor spend what was paid to keys that were made later. If not, make a new backup soon, as the old ones have fewer of the keys that come next.</source>
+        <translation>此錢包是恢復或移動過來的，或者上次是由舊版程式使用的。它會跳過此後可能已經給出的位址，以免同一位址給出兩次。如有較新的副本，請恢復那一份：這一份既看不到也無法花費付給之後產生的金鑰的款項。否則請儘快重新備份，因為接下來要用的金鑰在舊備份中已經較少。</translation>
+    </message>
+    <message>
+        <source>%s cannot be read or written: %s</source>
+        <translation>無法讀取或寫入 %s：%s</translation>
     </message>
 </context>
 </TS>

@@ -11,12 +11,14 @@
 void KeyPool::GetAllReserveKeys(std::set<CKeyID>& setAddress) const
 {
     setAddress.clear();
-    for (const auto& [id, nIndex] : indexes) setAddress.insert(id);
+    for (const Entries* pool : {&internal, &external}) {
+        for (const auto& [nIndex, entry] : *pool) setAddress.insert(entry.vchPubKey.GetID());
+    }
 }
 
 int64_t KeyPool::GetOldestKeyPoolTime() const
 {
-    if (indexes.empty()) return GetTime();
+    if (external.empty() && internal.empty()) return GetTime();
     int64_t nTime = -1;
     for (const Entries* pool : {&internal, &external}) {
         if (!pool->empty()) nTime = std::max(nTime, pool->begin()->second.nTime);
@@ -49,8 +51,8 @@ void KeyPool::Add(const std::vector<CKeyPool>& entries)
 {
     for (const CKeyPool& entry : entries) {
         Insert(++nLast, entry);
-        LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nLast, indexes.size(),
-                        entry.fInternal);
+        LogPrintMessage("keypool added key %d, size=%u, internal=%d\n", nLast,
+                        external.size() + internal.size(), entry.fInternal);
     }
 }
 
@@ -66,7 +68,10 @@ std::optional<std::pair<int64_t, CKeyPool>> KeyPool::Reserve(bool fInternal)
 
 void KeyPool::KeepKey(int64_t nIndex)
 {
-    reserved.erase(nIndex);
+    if (const auto entry = reserved.find(nIndex); entry != reserved.end()) {
+        usedKeys.Add({entry->second.vchPubKey.GetID()});
+        reserved.erase(entry);
+    }
     if (file.fFileBacked) {
         file.Store([=](CWalletDB& walletdb) { return walletdb.ErasePool(nIndex); });
         nKeysLeftSinceAutoBackup = nWalletBackups != 0 ? nKeysLeftSinceAutoBackup - 1 : 0;
@@ -82,34 +87,22 @@ void KeyPool::ReturnKey(int64_t nIndex)
 
 void KeyPool::TakeFromPool(const CKeyID& id)
 {
-    if (const auto found = indexes.find(id); found != indexes.end()) Erase({found->second});
+    const auto found = indexes.find(id);
+    if (found == indexes.end()) return;
+    const int64_t nIndex = found->second;
+    if (external.contains(nIndex) || internal.contains(nIndex)) Erase({nIndex});
 }
 
-int64_t KeyPool::Next() const
-{
-    const int64_t nNext = external.empty() ? nLast + 1 : external.begin()->first;
-    return reserved.empty() ? nNext : std::min(nNext, reserved.begin()->first);  // may come back
-}
-
-std::set<int64_t> KeyPool::GivenOutWith(const CKeyID& id) const
+int64_t KeyPool::LastGivenOutWith(const CKeyID& id) const
 {
     const auto found = indexes.find(id);
-    if (found == indexes.end()) return {};
-    return GivenOutUpTo(external.contains(found->second) ? external : internal, found->second);
-}
-
-std::set<int64_t> KeyPool::GivenOutUpTo(const Entries& pool, int64_t nIndex) const
-{
-    auto end = pool.upper_bound(nIndex);
-    std::advance(end, std::distance(end, pool.upper_bound(std::max(nIndex, nLastLoaded))) / 2);
-    std::set<int64_t> given;
-    for (auto entry = pool.begin(); entry != end; ++entry) given.insert(entry->first);
-    return given;
+    if (found == indexes.end()) return 0;
+    const int64_t nIndex = found->second;
+    return nIndex + std::max<int64_t>(nLastLoaded - nIndex, 0) / 2;
 }
 
 void KeyPool::Erase(const std::set<int64_t>& useless)
 {
-    std::erase_if(indexes, [&](const auto& entry) { return useless.contains(entry.second); });
     int64_t nKeysLeft = nKeysLeftSinceAutoBackup;
     for (const int64_t nIndex : useless) {
         nKeysLeft -= static_cast<int64_t>(external.erase(nIndex));

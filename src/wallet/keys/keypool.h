@@ -5,6 +5,7 @@
 #pragma once
 
 #include "keys/pubkey.h"
+#include "wallet/keys/usedkeys.h"
 #include "wallet/types.h"
 
 #include <atomic>
@@ -24,6 +25,8 @@ public:
     using Entries = std::map<int64_t, CKeyPool>;
 
     explicit KeyPool(WalletFile& file) : file(file) {}
+
+    UsedKeys usedKeys;
 
     // Keys to be paid at, and keys for change. Only a wallet with an HD chain has the latter.
     const Entries& External() const { return external; }
@@ -45,20 +48,17 @@ public:
     // Takes the oldest key of its kind out, until it is kept or returned; nothing when there is
     // none.
     std::optional<std::pair<int64_t, CKeyPool>> Reserve(bool fInternal);
+    // Lists the key as used first. Throws std::runtime_error when that fails: it stays reserved.
     void KeepKey(int64_t nIndex);
     void ReturnKey(int64_t nIndex);
 
     // For a key that turns out to be in use.
     void TakeFromPool(const CKeyID& id);
-    // The number of the next key to be paid at. Those with smaller ones are in use.
-    int64_t Next() const;
-    // The numbers of the keys that another copy of the wallet may have given out when it has given
-    // out this one: all older ones of its kind, and half of the others that were in the file. The
-    // rest is for this copy: should it be lost, the old backup has those keys, too. None when the
-    // key is not in the pool.
-    std::set<int64_t> GivenOutWith(const CKeyID& id) const;
-    // The same for a number that may be in the pool no more; 0 when none is known.
-    std::set<int64_t> GivenOutUpTo(const Entries& pool, int64_t nIndex) const;
+    // The number of the last key to be paid at that another copy of the wallet may have given out
+    // when it has given out this one: half of the others that were in the file follow. The rest is
+    // for this copy: should it be lost, the old backup has those keys, too. 0 for a key that was
+    // never in the pool, or was given out here.
+    int64_t LastGivenOutWith(const CKeyID& id) const;
     void Erase(const std::set<int64_t>& useless);
     void Clear();
 
@@ -78,7 +78,7 @@ private:
     Entries external;
     Entries internal;
     Entries reserved;
-    std::map<CKeyID, int64_t> indexes;  // of those in the pool
+    std::map<CKeyID, int64_t> indexes;  // also of those that were thrown away
     // Never used twice.
     int64_t nLast = 0;
     int64_t nLastLoaded = 0;

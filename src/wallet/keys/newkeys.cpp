@@ -36,10 +36,11 @@ CKeyMetadata CWallet::MetadataOfNewKey() const
 }
 
 // Moves the counters of the account in `chain` past the keys. Behind the new ones come those on the
-// way that the user has imported: without a record they would look like keys that the file has
-// lost.
+// way that the user has imported, and with fNew those that another copy has given out: without a
+// record they would look like keys that the file has lost.
 std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
-                                           const std::vector<bool>& internal, CHDChain& chain) const
+                                           const std::vector<bool>& internal, CHDChain& chain,
+                                           bool fNew) const
 {
     HDParentKeys parents(PlainHDChain("DeriveNewChildKey"));
     CHDAccount account;
@@ -48,7 +49,7 @@ std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
     }
 
     std::vector<CHDPubKey> keys;
-    std::vector<CHDPubKey> imported;
+    std::vector<CHDPubKey> passed;
     std::vector<CExtKey, secure_allocator<CExtKey>> child(1);
     for (const bool forChange : internal) {
         uint32_t& counter =
@@ -62,13 +63,13 @@ std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
             if (!child[0].key.IsValid()) continue;
             key.extPubKey = child[0].Neuter();
             const CKeyID id = key.extPubKey.pubkey.GetID();
-            if (!HaveKey(id)) break;
-            if (mapHdPubKeys.count(id) == 0) imported.push_back(key);
+            if (!HaveKey(id) && !(fNew && IsInUse(id, key))) break;
+            if (mapHdPubKeys.count(id) == 0) passed.push_back(key);
         }
         RequireMatch(child[0].key, key.extPubKey.pubkey, "DeriveNewChildKey");
         keys.push_back(key);
     }
-    keys.insert(keys.end(), imported.begin(), imported.end());
+    keys.insert(keys.end(), passed.begin(), passed.end());
     chain.SetAccount(nAccountIndex, account);
     return keys;
 }
@@ -89,10 +90,7 @@ std::vector<CPubKey> CWallet::MakeKeys(uint32_t nAccountIndex, size_t nExternal,
     const std::vector<CPubKey> pubkeys = IsHDEnabled()
                                              ? MakeHDKeys(nAccountIndex, internal, fForPool)
                                              : MakeRandomKeys(internal, fForPool);
-    if (fForPool) {
-        keyPool.Add(PoolEntries(pubkeys, internal));
-        for (const CPubKey& pubkey : pubkeys) setUnseenKeys.insert(pubkey.GetID());
-    }
+    if (fForPool) keyPool.Add(PoolEntries(pubkeys, internal));
     return pubkeys;
 }
 
@@ -104,7 +102,7 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
     std::vector<CPubKey> pubkeys;
     CKeyMetadata meta = MetadataOfNewKey();
     if (mapHdPubKeys.empty() && !fHDChainIsNew) meta.nCreateTime = 1;
-    const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain);
+    const std::vector<CHDPubKey> keys = DeriveKeys(nAccountIndex, internal, chain, true);
     for (size_t i = 0; i < internal.size(); ++i) pubkeys.push_back(keys[i].extPubKey.pubkey);
     const auto metaOf = [&](const CHDPubKey& key) {
         const CKeyID id = key.extPubKey.pubkey.GetID();
@@ -214,7 +212,7 @@ void CWallet::RestoreHDKeys()
     }
     chain.SetAccount(0, CHDAccount());  // from the first one on, known ones are passed over
     const CKeyMetadata meta(1);
-    const std::vector<CHDPubKey> keys = DeriveKeys(0, missing, chain);
+    const std::vector<CHDPubKey> keys = DeriveKeys(0, missing, chain, false);
     FileTransaction transaction(*this);
     const bool stored = Store([&](CWalletDB& walletdb) {
         return walletdb.WriteBestBlock(CBlockLocator()) &&
@@ -288,11 +286,9 @@ void CWallet::ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fIn
     }
     const auto oldest = keyPool.Reserve(fInternal && IsHDEnabled());
     if (!oldest) return;
-    const CKeyID id = oldest->second.vchPubKey.GetID();
-    if (!HaveKey(id)) {
+    if (!HaveKey(oldest->second.vchPubKey.GetID())) {
         throw std::runtime_error("ReserveKeyFromKeyPool: unknown key in key pool");
     }
-    setUnseenKeys.erase(id);  // this copy is using it
     std::tie(nIndex, keypool) = *oldest;
 }
 
@@ -315,16 +311,14 @@ void CWallet::CleanPool()
 bool CWallet::GetKeyFromPool(CPubKey& result, bool fInternal)
 {
     LOCK(cs_wallet);
-    int64_t nIndex;
-    CKeyPool keypool;
-    ReserveKeyFromKeyPool(nIndex, keypool, fInternal);
-    if (nIndex == -1) {
-        if (IsLocked(true)) return false;
-        result = GenerateNewKey(0, fInternal);
+    CReserveKey reserved(this);
+    if (reserved.GetReservedKey(result, fInternal)) {
+        reserved.KeepKey();
         return true;
     }
-    keyPool.KeepKey(nIndex);
-    result = keypool.vchPubKey;
+    if (IsLocked(true)) return false;
+    result = GenerateNewKey(0, fInternal);
+    keyPool.usedKeys.Add({result.GetID()});
     return true;
 }
 
@@ -353,7 +347,8 @@ void CReserveKey::KeepKey()
 {
     if (nIndex == -1) return;
     LOCK(pwallet->cs_wallet);
-    pwallet->keyPool.KeepKey(std::exchange(nIndex, -1));
+    pwallet->keyPool.KeepKey(nIndex);
+    nIndex = -1;
 }
 
 void CReserveKey::ReturnKey()

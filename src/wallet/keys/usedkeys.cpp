@@ -1,60 +1,218 @@
-#include "wallet/wallet.h"
+#include "wallet/keys/usedkeys.h"
 
 #include "script/standard.h"
 #include "util/log.h"
+#include "util/options.h"
+#include "util/paths.h"
+#include "util/random.h"
+#include "util/strencodings.h"
 #include "util/translation.h"
 #include "wallet/storage/store.h"
+#include "wallet/wallet.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+#include <memory>
 #include <stdexcept>
+#include <string>
 #include <utility>
 
-void CWallet::FindUnseenKeys()
+namespace fs = std::filesystem;
+
+// The record of a wallet's file that names its list.
+static const std::string LIST = "usedkeys";
+
+// When the file was made, which no program can pretend. 0 where the disk does not tell: there a
+// copy of the whole directory looks like the original.
+static int64_t BirthOf(const fs::path& file)
 {
-    GetKeys(setUnseenKeys);
-    for (const auto& [hash, wtx] : mapWallet) {
-        for (const CTxOut& out : wtx.vout) {
-            CTxDestination address;
-            ExtractDestination(out.scriptPubKey, address);
-            if (const auto* id = std::get_if<CKeyID>(&address)) setUnseenKeys.erase(*id);
+    constexpr int64_t NANOS = 1000000000;
+#ifdef __APPLE__
+    struct stat status = {};
+    stat(file.c_str(), &status);
+    return status.st_birthtimespec.tv_sec * NANOS + status.st_birthtimespec.tv_nsec;
+#else
+    struct statx status = {};
+    statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &status);
+    return status.stx_btime.tv_sec * NANOS + status.stx_btime.tv_nsec;
+#endif
+}
+
+[[noreturn]] static void Fail(const fs::path& file)
+{
+    throw std::runtime_error(tinyformat::format(_("%s cannot be read or written: %s"),
+                                                file.string(), std::strerror(errno)));
+}
+
+// The disk has the lines when it returns. Otherwise it throws, and the file is as it was.
+static void Append(const fs::path& path, const std::string& lines)
+{
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "abe"), std::fclose);
+    if (file) {
+        std::setvbuf(file.get(), nullptr, _IONBF, 0);
+        const auto size = fs::file_size(path);
+        if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
+            return;
+        }
+        TruncateFile(file.get(), size);
+    }
+    Fail(path);
+}
+
+static std::string LineOf(const CKeyID& id)
+{
+    return HexStr(id) + "\n";
+}
+
+// The first line has the name of the list and the birth of its file, each other one a key's id.
+void UsedKeys::Open(const fs::path& file)
+{
+    std::ifstream old(file);
+    if (!old && fs::exists(file)) Fail(file);
+    std::string text, birth;
+    old >> text >> birth;
+    bool fSame = birth == std::to_string(BirthOf(file));
+    name = uint256S(text);
+    while (old >> text) {
+        const std::vector<unsigned char> bytes = ParseHex(text);
+        if (bytes.size() == CKeyID::size()) {
+            ids.insert(ids.end(), CKeyID(uint160(bytes)));  // most of them are in order
+        } else {
+            fSame = false;
         }
     }
+    if (old.bad()) Fail(file);
+    if (!fSame) name = GetRandHash();
+
+    // A new file at each start, since an old one can also be copied into the present one.
+    path = file.string() + ".new";
+    std::ofstream(path, std::ios::trunc);
+    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(path)) + "\n";
+    for (const CKeyID& id : ids) lines += LineOf(id);
+    Append(path, lines);
+    fs::rename(path, file);
+    CommitDirectory(file.parent_path());
+    path = file;
+}
+
+void UsedKeys::Add(const std::vector<CKeyID>& used)
+{
+    std::string lines;
+    for (const CKeyID& id : used) {
+        if (!Contains(id)) lines += LineOf(id);
+    }
+    if (!path.empty() && !lines.empty()) Append(path, lines);
+    ids.insert(used.begin(), used.end());
+}
+
+// The keys that the transaction pays to, of whatever wallet.
+static std::set<CKeyID> PaidKeys(const CTransaction& tx)
+{
+    std::set<CKeyID> ids;
+    for (const CTxOut& out : tx.vout) {
+        CTxDestination address;
+        ExtractDestination(out.scriptPubKey, address);
+        if (const auto* id = std::get_if<CKeyID>(&address)) ids.insert(*id);
+    }
+    return ids;
+}
+
+// How far from a paid key of the seed others may be in use. Not more than half of an ordinary pool:
+// a wallet that is made from the words must see the next payment.
+static uint32_t Reach()
+{
+    return std::clamp<int64_t>(GetNumberOption("-keypool"), 0, 1000) / 2;
+}
+
+void CWallet::ReadUsedKeys()
+{
+    UsedKeys& list = keyPool.usedKeys;
+    list.Open(GetDataDir() / "usedkeys.dat");
+    uint256 named;
+    CWalletDB(strWalletFile, "r").Read(LIST, named);
+    const bool fForeign = named != list.Name();
+    if (fForeign) {
+        std::set<CKeyID> given, ready;
+        GetKeys(given);
+        keyPool.GetAllReserveKeys(ready);
+        for (const CKeyID& id : ready) given.erase(id);
+        list.Add({given.begin(), given.end()});
+    }
+    for (const auto& [hash, wtx] : mapWallet) {
+        for (const CKeyID& id : PaidKeys(wtx)) NotePaidKey(id);
+    }
+    PassOverUsedKeys(fForeign);
+    if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
+}
+
+bool CWallet::NotePaidKey(const CKeyID& id)
+{
+    if (keyPool.usedKeys.Contains(id)) return false;
+    const auto place = mapHdPubKeys.find(id);
+    if (place != mapHdPubKeys.end()) {
+        const CHDPubKey& key = place->second;
+        return paidElsewhere[key.nChangeIndex != 0].insert(key.extPubKey.nChild).second;
+    }
+    const int64_t nLast = keyPool.LastGivenOutWith(id);
+    return nLast > std::exchange(nLastElsewhere, std::max(nLastElsewhere, nLast));
+}
+
+bool CWallet::IsInUse(const CKeyID& id, const CHDPubKey& place) const
+{
+    // Fewer before a paid key than behind it: two copies that run at the same time keep apart, and
+    // neither has to leave its place whenever the other one is paid.
+    const std::set<uint32_t>& paid = paidElsewhere[place.nChangeIndex != 0];
+    const uint32_t nChild = place.extPubKey.nChild;
+    const auto near = paid.lower_bound(nChild - std::min(nChild, Reach()));
+    return (near != paid.end() && *near <= nChild + Reach() / 2) || keyPool.usedKeys.Contains(id);
 }
 
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
-    const auto isReceived = [&] {
-        return !tx.IsCoinBase() && std::none_of(tx.vin.begin(), tx.vin.end(), [&](const auto& in) {
-            return IsMine(in) != MINE_NO;
-        });
-    };
-    std::set<int64_t> used;
-    for (const CTxOut& out : tx.vout) {
-        CTxDestination address;
-        ExtractDestination(out.scriptPubKey, address);
-        const auto* id = std::get_if<CKeyID>(&address);
-        if (!id) continue;
-        const std::set<int64_t> alike = keyPool.GivenOutWith(*id);
-        used.insert(alike.begin(), alike.end());
-        const bool fUnseen = setUnseenKeys.erase(*id) > 0 || !alike.empty();
-        if (fUnseen && !addressBook.Find(*id) && isReceived()) {
-            SetAddressBook(*id, "", "receive");
-        }
+    const std::set<CKeyID> ids = PaidKeys(tx);
+    bool fNews = false;
+    for (const CKeyID& id : ids) fNews |= NotePaidKey(id);
+    const bool fMorePaid = fNews && PassOverUsedKeys(false);
+
+    const auto isOwn = [this](const CTxIn& in) { return IsMine(in) != MINE_NO; };
+    if (tx.IsCoinBase() || std::ranges::any_of(tx.vin, isOwn)) return fMorePaid;
+    for (const CKeyID& id : ids) {
+        if (HaveKey(id) && !addressBook.Find(id)) SetAddressBook(id, "", "receive");
     }
-    return PassOverKeys(used);
+    return fMorePaid;
 }
 
-bool CWallet::PassOverKeys(const std::set<int64_t>& used)
+bool CWallet::PassOverUsedKeys(bool fHalf)
 {
     LOCK(cs_wallet);
+    std::set<int64_t> used, guessed;
+    for (const KeyPool::Entries* pool : {&keyPool.External(), &keyPool.Internal()}) {
+        std::vector<int64_t> left;
+        for (const auto& [nIndex, entry] : *pool) {
+            const CKeyID id = entry.vchPubKey.GetID();
+            const auto place = mapHdPubKeys.find(id);
+            const bool fUsed = place == mapHdPubKeys.end()
+                                   ? nIndex <= nLastElsewhere || keyPool.usedKeys.Contains(id)
+                                   : IsInUse(id, place->second);
+            fUsed ? void(used.insert(nIndex)) : left.push_back(nIndex);
+        }
+        if (fHalf) guessed.insert(left.begin(), left.begin() + left.size() / 2);
+    }
+    const bool fKnown = !used.empty();
+    used.merge(guessed);
     if (used.empty()) return false;
-    LogPrintMessage("%u keys of the pool were in use already\n", used.size());
+    LogPrintMessage("%u keys of the pool may be in use already\n", used.size());
     keyPool.Erase(used);
     bool fFilled = false;
     try {
         fFilled = TopUpKeyPool();
     } catch (const std::exception& e) {
-        LogPrintError("PassOverKeys: %s", e.what());
+        LogPrintError("PassOverUsedKeys: %s", e.what());
     }
     if (!IsHDEnabled()) {
         WarnOfOldCopy(*used.begin());
@@ -65,7 +223,7 @@ bool CWallet::PassOverKeys(const std::set<int64_t>& used)
         return true;
     }
     // The next key that was paid may be one that the locked wallet has yet to make.
-    if (std::exchange(fKeysMissing, true)) return false;
+    if (!fKnown || std::exchange(fKeysMissing, true)) return false;
     QueueMessageBox(_("Keys that this wallet had made ahead were in use already, as after the "
                       "return to an old backup. It may not see payments to later keys. Unlock it, "
                       "fill its key pool and restart the program: it will look for them then."),
@@ -77,9 +235,11 @@ bool CWallet::PassOverKeys(const std::set<int64_t>& used)
 void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
 {
     if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fOldCopy, true)) return;
-    QueueMessageBox(_("This copy of the wallet seems to be older than its last use. Keys that were "
-                      "made later are not in it, and it can neither see nor spend what was paid to "
-                      "them. If there is a newer copy, restore that one. If not, make a new backup "
-                      "soon: the old one has fewer of the keys that come next."),
+    QueueMessageBox(_("This wallet was restored or moved, or an older version of the program used "
+                      "it last. It passes over addresses that may have been given out since, so "
+                      "that nobody gets one twice. If there is a newer copy of it, restore that "
+                      "one: this one can neither see nor spend what was paid to keys that were "
+                      "made later. If not, make a new backup soon, as the old ones have fewer of "
+                      "the keys that come next."),
                     "", CClientUIInterface::STYLE_WARNING);
 }

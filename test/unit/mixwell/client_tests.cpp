@@ -7,6 +7,7 @@
 #include "primitives/txorder.h"
 #include "script/checker.h"
 #include "script/interpreter.h"
+#include "util/paths.h"
 #include "wallet/balances.h"
 #include "wallet/mixing/balances.h"
 #include "wallet/mixing/mixable.h"
@@ -106,6 +107,18 @@ TEST_F(ClientTest, AnHonestSession)
     mixwellClient.fMixwellMultiSession = false;
     EXPECT_FALSE(Step());
     EXPECT_EQ(mixwellClient.GetStatus(), "Last successful Mixwell action was too recent.");
+}
+
+TEST_F(ClientTest, KeysThatCannotBeListedAsUsedAreShownToNobody)
+{
+    const int nDenom = TakeSeat();
+    const std::filesystem::path used = GetDataDir() / "usedkeys.dat";
+    std::filesystem::remove(used);
+    std::filesystem::create_directory(used);
+    masternode->Send(NetMsgType::UBQUEUE, SignedQueue(mns[0], nDenom, true));
+    EXPECT_FALSE(masternode->TryReceive(NetMsgType::UBVIN));
+    EXPECT_EQ(State(), POOL_STATE_IDLE);
+    EXPECT_EQ(Frozen(), 0u);
 }
 
 // Else the masternode would know whose payments it sees. It could also join the signatures of two

@@ -42,13 +42,11 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
     EXPECT_EQ(change->first, 2);
     EXPECT_EQ(first->second.vchPubKey, entries[0].vchPubKey);
     EXPECT_EQ(pool.Reserve(false)->first, 3);
-    EXPECT_EQ(pool.Next(), 1);
 
     // A returned key comes first again, and a kept one never.
     pool.ReturnKey(first->first);
     pool.KeepKey(change->first);
     pool.ReturnKey(change->first);
-    EXPECT_EQ(pool.Next(), 1);
     EXPECT_EQ(pool.Reserve(false)->first, 1);
     EXPECT_EQ(pool.Reserve(true)->first, 4);
     EXPECT_FALSE(pool.Reserve(true));
@@ -58,18 +56,6 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
 
     pool.Add({CKeyPool(NewPubKey(), true)});
     EXPECT_EQ(NumbersOf(pool.Internal()), std::set<int64_t>{6}) << "no number is used twice";
-}
-
-TEST_F(KeyPoolTest, AUsedKeyLeadsToTheOlderOnesOfItsKind)
-{
-    EXPECT_EQ(pool.GivenOutWith(IdOf(2)), (std::set<int64_t>{1, 3}));
-    EXPECT_EQ(pool.GivenOutWith(IdOf(1)), std::set<int64_t>{2});
-    pool.Erase(pool.GivenOutWith(IdOf(2)));
-    pool.TakeFromPool(IdOf(3));
-    pool.TakeFromPool(IdOf(0));  // it is gone
-    EXPECT_EQ(NumbersOf(pool.External()), std::set<int64_t>{5});
-    EXPECT_EQ(NumbersOf(pool.Internal()), std::set<int64_t>{2});
-    EXPECT_TRUE(pool.GivenOutWith(IdOf(2)).empty());
 }
 
 // The other copy had them as well. Half of them are left, for which the old backup is still good.
@@ -82,16 +68,19 @@ TEST_F(KeyPoolTest, AUsedKeyLeadsToHalfOfThoseThatWereInTheFile)
         ids.push_back(entry.vchPubKey.GetID());
         i < 8 ? loaded.Load(i, entry) : loaded.Add({entry});
     }
-    EXPECT_EQ(loaded.GivenOutUpTo(loaded.External(), 0), (std::set<int64_t>{1, 2, 3}));
-    EXPECT_EQ(loaded.GivenOutWith(ids[0]), (std::set<int64_t>{1, 2, 3, 4}));
-    EXPECT_EQ(loaded.GivenOutWith(ids[5]), (std::set<int64_t>{1, 2, 3, 4, 5, 6}));
-    EXPECT_EQ(loaded.GivenOutWith(ids[7]), (std::set<int64_t>{1, 2, 3, 4, 5, 6, 7, 8}));
+    EXPECT_EQ(loaded.LastGivenOutWith(IdOf(0)), 0);
+    EXPECT_EQ(loaded.LastGivenOutWith(ids[0]), 4);
+    EXPECT_EQ(loaded.LastGivenOutWith(ids[5]), 6);
+    EXPECT_EQ(loaded.LastGivenOutWith(ids[7]), 8);
     EXPECT_TRUE(loaded.WasLoaded(7));
     EXPECT_FALSE(loaded.WasLoaded(8));
 
     loaded.NoteBackup();
-    loaded.Erase(loaded.GivenOutWith(ids[0]));
+    loaded.Erase({1, 2, 3, 4});
     EXPECT_EQ(loaded.nKeysLeftSinceAutoBackup, 4);
+    EXPECT_EQ(loaded.LastGivenOutWith(ids[2]), 5) << "a payment to it still tells something";
+    loaded.Reserve(false);
+    EXPECT_EQ(loaded.LastGivenOutWith(ids[4]), 0);
 }
 
 TEST_F(WalletTest, ThePoolKeepsItsRecordsInStep)

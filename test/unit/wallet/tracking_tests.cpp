@@ -76,12 +76,13 @@ protected:
         EXPECT_EQ(listed, !wallet->IsSpent(tx.GetHash(), 0));
         return listed;
     }
-    // A new wallet file from the words of another one.
+    // From the words of another one, on a new machine.
     void Restore()
     {
         Close();
         CWallet::Flush(true);
         std::filesystem::remove(GetDataDir() / "wallet.dat");
+        std::filesystem::remove(GetDataDir() / "usedkeys.dat");
         Load();
         SetArg("-mnemonic",
                "abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon "
@@ -663,7 +664,7 @@ TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
     const std::vector<CTransaction> payments = PayAndRestoreOldCopy(5);
     chain.Mine(1, {payments[1]});
     ASSERT_EQ(chain.messages.size(), 1u);
-    EXPECT_THAT(chain.messages[0], testing::HasSubstr("older than its last use"));
+    EXPECT_THAT(chain.messages[0], testing::HasSubstr("restored or moved"));
     chain.Mine(1, {payments[0], payments[2]});
     chain.Mine(1, {payments[3], payments[4]});
     EXPECT_EQ(wallet->mapWallet.size(), 3u);

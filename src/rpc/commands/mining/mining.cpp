@@ -233,11 +233,11 @@ static UniValue generate(const UniValue& params, bool fHelp)
         }
         CBlock& block = blockTemplate->block;
         Solve(block);
+        coinbaseScript->KeepScript();
         if (!ProcessNewBlock(chain, block, true, nullptr)) {
             throw JSONRPCError(RPC_INTERNAL_ERROR, "ProcessNewBlock, block not accepted");
         }
         hashes.push_back(block.GetHash().GetHex());
-        coinbaseScript->KeepScript();
     }
     return hashes;
 }
