@@ -251,19 +251,7 @@ class FalseBlocksTest(framework.NodeTest):
         net.produce(60)
         controller, cheat = net.controller, net.masternodes[0]
         fork, before, stolen = controller.getblockcount(), net.time, net.collaterals[0].key
-        for node, collateral in zip(net.masternodes, net.collaterals):
-            old, collateral.key = collateral.key, controller.masternode("genkey")
-            node.args = [arg.replace(old, collateral.key) for arg in node.args]
-        net.write_masternode_conf()
-        for node in net.nodes:
-            node.restart()
-        net.wait_for_sync()
-        for collateral in net.collaterals:
-            answer = controller.masternode("start-alias", collateral.alias, "force")
-            self.assertEqual(answer["result"], "successful")
-        net.wait_for_all(
-            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
-            "the start with the new key", net.masternodes)
+        net.change_all_keys()
         net.produce(65)
 
         net.cut_off(cheat)

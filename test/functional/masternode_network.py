@@ -354,6 +354,23 @@ class MasternodeNetwork:
         (self.controller.chaindir / "masternode.conf").write_text("".join(
             f"{c.alias} {c.service} {c.key} {c.txid} {c.index}\n" for c in self.collaterals))
 
+    def change_all_keys(self):
+        """New operating keys for all masternodes, announced and in use."""
+        for node, collateral in zip(self.masternodes, self.collaterals):
+            old, collateral.key = collateral.key, self.controller.masternode("genkey")
+            node.args = [arg.replace(old, collateral.key) for arg in node.args]
+        self.write_masternode_conf()
+        nodes = self.running()
+        for node in nodes:
+            node.restart()
+        self.wait_for_sync(nodes)
+        for collateral in self.collaterals:
+            answer = self.controller.masternode("start-alias", collateral.alias, "force")
+            assert answer["result"] == "successful", answer
+        self.wait_for_all(
+            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
+            "the start with the new key", self.masternodes)
+
     def _pay_collateral(self, number, node):
         controller = self.controller
         # Masternodes that share a collateral key count as one candidate.
