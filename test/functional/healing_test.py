@@ -106,7 +106,7 @@ class HealingTest(framework.NodeTest):
         net.produce(70)
         height = away.getblockcount()
         away.stop()
-        net.change_all_keys()
+        net.change_keys(net.masternodes)
         net.produce(20)
         away.start()
         self.wait_for_one_chain(net)

@@ -354,22 +354,23 @@ class MasternodeNetwork:
         (self.controller.chaindir / "masternode.conf").write_text("".join(
             f"{c.alias} {c.service} {c.key} {c.txid} {c.index}\n" for c in self.collaterals))
 
-    def change_all_keys(self):
-        """New operating keys for all masternodes, announced and in use."""
-        for node, collateral in zip(self.masternodes, self.collaterals):
+    def change_keys(self, masternodes):
+        """New operating keys, announced and in use."""
+        collaterals = [self.collaterals[self.masternodes.index(node)] for node in masternodes]
+        for node, collateral in zip(masternodes, collaterals):
             old, collateral.key = collateral.key, self.controller.masternode("genkey")
             node.args = [arg.replace(old, collateral.key) for arg in node.args]
         self.write_masternode_conf()
-        nodes = self.running()
+        nodes = [self.controller, *masternodes]
         for node in nodes:
             node.restart()
         self.wait_for_sync(nodes)
-        for collateral in self.collaterals:
+        for collateral in collaterals:
             answer = self.controller.masternode("start-alias", collateral.alias, "force")
             assert answer["result"] == "successful", answer
         self.wait_for_all(
             lambda node: node.masternode("status")["status"] == "Masternode successfully started",
-            "the start with the new key", self.masternodes)
+            "the start with the new key", masternodes)
 
     def _pay_collateral(self, number, node):
         controller = self.controller
