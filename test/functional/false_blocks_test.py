@@ -2,6 +2,7 @@
 import time
 
 import framework
+import p2p
 from framework import wait_until
 from masternode_network import SLOT, MasternodeNetwork, Stage
 
@@ -233,8 +234,10 @@ class FalseBlocksTest(framework.NodeTest):
         self.assertEqual(answer["result"], "successful")
         net.wait_for_state("PRE_ENABLED", [collateral])
         for node in net.nodes:
-            for announced in old:
-                node.masternodebroadcast("relay", announced)
+            with p2p.Peer(node) as stranger:
+                for announced in old:
+                    stranger.send("mnb", bytes.fromhex(announced)[1:])
+                stranger.sync()
         net.produce(9)
 
         while net.seat_at(net.time + SLOT) != owner:
