@@ -146,7 +146,9 @@ void CMasternodeSync::AcceptedBlockHeader(const CBlockIndex* index)
 {
     LogPrintCategory("mnsync", "CMasternodeSync::AcceptedBlockHeader -- pindexNew->nHeight: %d\n",
                      index->nHeight);
-    if (!IsBlockchainSynced()) BumpStageTime("CMasternodeSync::AcceptedBlockHeader");
+    // Else the chain counts as complete, even if its next blocks wait for the masternode list.
+    if (IsBlockchainSynced() || !IsInitialBlockDownload()) return;
+    BumpStageTime("CMasternodeSync::AcceptedBlockHeader");
 }
 
 void CMasternodeSync::NotifyHeaderTip(const CBlockIndex* index, bool initialDownload, CConnman*)
@@ -156,7 +158,8 @@ void CMasternodeSync::NotifyHeaderTip(const CBlockIndex* index, bool initialDown
                      "fInitialDownload=%d\n",
                      index->nHeight, initialDownload);
     if (IsFailed() || IsSynced() || BestHeaderHeight() < 0) return;
-    if (!IsBlockchainSynced()) BumpStageTime("CMasternodeSync::NotifyHeaderTip");
+    if (IsBlockchainSynced() || !initialDownload) return;
+    BumpStageTime("CMasternodeSync::NotifyHeaderTip");
 }
 
 void CMasternodeSync::UpdatedBlockTip(const CBlockIndex* index, bool initialDownload,

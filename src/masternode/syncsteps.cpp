@@ -1,4 +1,5 @@
 // The synchronisation's work with the peers: whom it asks for what, and when a stage is over.
+#include "chain/chain.h"
 #include "connections/connman.h"
 #include "connections/role.h"
 #include "masternode/governancehooks.h"
@@ -49,6 +50,14 @@ bool Mark(const CNode* node, const char* mark)
     if (netfulfilledman.HasFulfilledRequest(node->addr, mark)) return false;
     netfulfilledman.AddFulfilledRequest(node->addr, mark, MARGIN_SECONDS);
     return true;
+}
+
+// Up to there all blocks are here, though some may wait for the masternode list.
+int GetStoredHeight()
+{
+    LOCK(cs_main);
+    const CBlockIndex* best = pindexBestHeader;
+    return best && best->nChainTx != 0 ? best->nHeight : chainActive.Height();
 }
 
 bool IsSource(const CNode* node)
@@ -159,7 +168,7 @@ void CMasternodeSync::ProcessTick(CConnman& connman)
         if (!IsSource(node.get())) continue;
         if (IsRegressionTestNetwork()) {
             // Its list would be refused for collaterals that this node's chain lacks so far.
-            if (GetAttempt() == 0 && node->nStartingHeight > connman.GetBestHeight()) continue;
+            if (GetAttempt() == 0 && node->nStartingHeight > GetStoredHeight()) continue;
             return QuickStep(node.get(), connman);
         }
         if (StepWithPeer(node.get(), connman) == Walk::STOP) return;

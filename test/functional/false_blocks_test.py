@@ -2,6 +2,7 @@
 import time
 
 import framework
+import p2p
 from framework import wait_until
 from masternode_network import SLOT, MasternodeNetwork, Stage
 
@@ -231,9 +232,12 @@ class FalseBlocksTest(framework.NodeTest):
             net.produce(2)
         answer = controller.masternode("start-alias", collateral.alias, "force")
         self.assertEqual(answer["result"], "successful")
+        net.wait_for_state("PRE_ENABLED", [collateral])
         for node in net.nodes:
-            for announced in old:
-                node.masternodebroadcast("relay", announced)
+            with p2p.Peer(node) as stranger:
+                for announced in old:
+                    stranger.send("mnb", bytes.fromhex(announced)[1:])
+                stranger.sync()
         net.produce(9)
 
         while net.seat_at(net.time + SLOT) != owner:
@@ -246,35 +250,25 @@ class FalseBlocksTest(framework.NodeTest):
             node.takeblock(stolen)
             self.assertEqual(node.getbestblockhash(), tip)
 
-    def test_an_old_key_after_all_have_changed_theirs(self):
-        net = MasternodeNetwork(self, masternodes=4).bring_to(Stage.PRODUCING)
-        net.produce(60)
-        controller, cheat = net.controller, net.masternodes[0]
-        fork, before, stolen = controller.getblockcount(), net.time, net.collaterals[0].key
-        for node, collateral in zip(net.masternodes, net.collaterals):
-            old, collateral.key = collateral.key, controller.masternode("genkey")
-            node.args = [arg.replace(old, collateral.key) for arg in node.args]
-        net.write_masternode_conf()
-        for node in net.nodes:
-            node.restart()
-        net.wait_for_sync()
-        for collateral in net.collaterals:
-            answer = controller.masternode("start-alias", collateral.alias, "force")
-            self.assertEqual(answer["result"], "successful")
-        net.wait_for_all(
-            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
-            "the start with the new key", net.masternodes)
+    def test_old_keys_after_the_others_have_changed_theirs(self):
+        """Neither a former host takes back all blocks since, nor a masternode that kept its key."""
+        net = MasternodeNetwork(self, masternodes=5).bring_to(Stage.PRODUCING)
+        net.produce(75)
+        cheat, stolen = net.masternodes[0], net.collaterals[1].key
+        fork, before = net.controller.getblockcount(), net.time
+        net.change_keys(net.masternodes[1:])
+        net.cut_off(cheat)
         net.produce(65)
 
-        net.cut_off(cheat)
-        blocks = self.cheat(cheat, fork, range(before + 28, before + 25 * 28, 28), stolen)
-        tip = controller.getbestblockhash()
-        for node in net.connected():
-            for block in blocks:
-                node.takeblock(block)
-            self.assertEqual(node.getbestblockhash(), tip)
+        tip = net.wait_for_tip()
+        for key in [stolen], []:
+            blocks = self.cheat(cheat, fork, range(before + 28, before + 25 * 28, 28), *key)
+            for node in net.connected():
+                for block in blocks:
+                    node.takeblock(block)
+                self.assertEqual(node.getbestblockhash(), tip)
         net.produce(2)
-        self.assertEqual(controller.getblockcount(), fork + 67)
+        self.assertEqual(net.controller.getblockcount(), fork + 67)
 
     def test_a_first_download(self):
         """A lower chain on the last mined block, which is there first."""

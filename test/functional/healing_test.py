@@ -98,6 +98,21 @@ class HealingTest(framework.NodeTest):
         wait_until(is_listed, "the new masternode")
         net.produce(10)
 
+    def test_away_while_all_keys_change(self):
+        """A node knows none of the signers, and gets the list although its chain stands still."""
+        net = MasternodeNetwork(self, masternodes=4)
+        away = net.add_node(start=False)
+        net.bring_to(Stage.PRODUCING)
+        net.produce(70)
+        height = away.getblockcount()
+        away.stop()
+        net.change_keys(net.masternodes)
+        net.produce(20)
+        away.start()
+        self.wait_for_one_chain(net)
+        # From 50 unknown blocks on it would follow them without the list.
+        self.assertLess(net.controller.getblockcount(), height + 50)
+
     def test_a_vote_shown_to_each_half(self):
         """One masternode gives each half a block beside its tip, of which the other never hears."""
         net, bridge, near, far = self.split([1, 3, 5], masternodes=7)

@@ -354,6 +354,24 @@ class MasternodeNetwork:
         (self.controller.chaindir / "masternode.conf").write_text("".join(
             f"{c.alias} {c.service} {c.key} {c.txid} {c.index}\n" for c in self.collaterals))
 
+    def change_keys(self, masternodes):
+        """New operating keys, announced and in use."""
+        collaterals = [self.collaterals[self.masternodes.index(node)] for node in masternodes]
+        for node, collateral in zip(masternodes, collaterals):
+            old, collateral.key = collateral.key, self.controller.masternode("genkey")
+            node.args = [arg.replace(old, collateral.key) for arg in node.args]
+        self.write_masternode_conf()
+        nodes = [self.controller, *masternodes]
+        for node in nodes:
+            node.restart()
+        self.wait_for_sync(nodes)
+        for collateral in collaterals:
+            answer = self.controller.masternode("start-alias", collateral.alias, "force")
+            assert answer["result"] == "successful", answer
+        self.wait_for_all(
+            lambda node: node.masternode("status")["status"] == "Masternode successfully started",
+            "the start with the new key", masternodes)
+
     def _pay_collateral(self, number, node):
         controller = self.controller
         # Masternodes that share a collateral key count as one candidate.
