@@ -50,7 +50,7 @@ int CountVotes(const CKeyID& signer, const CBlockIndex& fork)
 // The height of the last block of a branch up to which masternodes stand behind it: two, where a
 // single one could show a node that is cut off any number of confirmations. Further below two parts
 // of a network may have one masternode each. Without the list as many blocks as make a key known
-// will do too, else nobody new could follow a network whose masternodes have all changed their
+// will do too, else a node in lite mode could never follow masternodes that have all changed their
 // keys.
 int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
 {
