@@ -102,7 +102,7 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     if (rivals.size() == 1) return rivals[0];
 
     struct Signer {
-        int votes;
+        int votes = 0;
         int height = 0;                     // of his highest block
         std::set<const CBlockIndex*> ends;  // several, if he signed at the same height
     };
@@ -120,11 +120,9 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
         for (; block->nHeight > below; block = block->pprev) {
             if (isNew && FindTurnObjection(*block)) continue;
             const CKeyID key = GetSigner(*block);
-            auto known = signers.find(key);
-            if (known == signers.end()) {
-                known = signers.emplace(key, Signer{CountVotes(key, fork)}).first;
-            }
+            const auto [known, isFirst] = signers.try_emplace(key);
             Signer& signer = known->second;
+            if (isFirst) signer.votes = CountVotes(key, fork);
             // Else a side would look longer to those who have followed it than to others.
             if (signer.votes == 0 && IsFullySynced()) continue;
             ++blocks[end];
