@@ -21,9 +21,9 @@
 
 namespace
 {
-// From this age of a side's first block on all that stands on it votes, whosever turn it was: lists
-// may have differed while it grew. By then most of 60 masternodes have signed on the other side.
-constexpr int64_t SIDE_SECONDS = 1800;
+// From this age of a side's first block on all that stands on it votes, whosever turn it was. Lists
+// may have differed while it grew, and soon nobody can tell the turns any more.
+constexpr int64_t SIDE_SECONDS = TURN_DEPTH * 30;
 // So many blocks a branch may replace for each that it has. Far below the tip nobody can have many
 // compared, and yet no invented chain keeps the network's out.
 constexpr int REPLACED_BY_ONE = 10;
@@ -50,7 +50,7 @@ int CountVotes(const CKeyID& signer, const CBlockIndex& fork)
 // The height of the last block of a branch up to which masternodes stand behind it: two, where a
 // single one could show a node that is cut off any number of confirmations. Further below two parts
 // of a network may have one masternode each. Without the list as many blocks as make a key known
-// will do too, else nobody new could follow a network whose masternodes have all changed their
+// will do too, else a node in lite mode could never follow masternodes that have all changed their
 // keys.
 int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
 {
@@ -101,11 +101,12 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     if (std::ranges::any_of(rivals, isOpen)) std::erase_if(rivals, std::not_fn(isOpen));
     if (rivals.size() == 1) return rivals[0];
 
-    struct Highest {
-        int height = 0;
+    struct Signer {
+        int votes = 0;
+        int height = 0;                     // of his highest block
         std::set<const CBlockIndex*> ends;  // several, if he signed at the same height
     };
-    std::map<CKeyID, Highest> signers;
+    std::map<CKeyID, Signer> signers;
     std::map<const CBlockIndex*, int> votes, blocks;
     for (const CBlockIndex* end : rivals) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
@@ -118,15 +119,22 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
             std::max({fork.nHeight, g_nStartJPOSHeight - 1, end->nHeight - MAX_BRANCH_DEPTH});
         for (; block->nHeight > below; block = block->pprev) {
             if (isNew && FindTurnObjection(*block)) continue;
+            const CKeyID key = GetSigner(*block);
+            const auto [known, isFirst] = signers.try_emplace(key);
+            Signer& signer = known->second;
+            if (isFirst) signer.votes = CountVotes(key, fork);
+            // Else a side would look longer to those who have followed it than to others.
+            if (signer.votes == 0 && IsFullySynced()) continue;
             ++blocks[end];
-            Highest& highest = signers[GetSigner(*block)];
-            if (block->nHeight > highest.height) highest = {block->nHeight, {}};
-            if (block->nHeight == highest.height) highest.ends.insert(end);
+            if (block->nHeight > signer.height) {
+                signer.height = block->nHeight;
+                signer.ends.clear();
+            }
+            if (block->nHeight == signer.height) signer.ends.insert(end);
         }
     }
-    for (const auto& [signer, highest] : signers) {
-        const int number = CountVotes(signer, fork);
-        for (const CBlockIndex* end : highest.ends) votes[end] += number;
+    for (const auto& [key, signer] : signers) {
+        for (const CBlockIndex* end : signer.ends) votes[end] += signer.votes;
     }
     return *std::ranges::max_element(rivals, {}, [&](const CBlockIndex* end) {
         const CBlockIndex* first = end->GetAncestor(fork.nHeight + 1);

@@ -4,8 +4,7 @@
 //     build/bin/simulate_branches [RUNS [MASTERNODES]]
 //
 // plays each network five times, or as often as given, and with a second number only networks of
-// that size. A line tells the median and the worst of the runs. Thirty take some minutes for each
-// size; several sizes may run side by side.
+// that size. A line tells the median and the worst of the runs. Thirty take some minutes.
 //
 // Only the turns are simpler than the real ones: nine masternodes are drawn for each nine blocks.
 // What a node holds against a block's money is not played.
