@@ -89,8 +89,9 @@ void CheckEntry(CBlockIndex* pindex, int nHeight, const Path& path,
         assert(!isCandidate);
     } else if (pindex == tip) {
         assert(isCandidate);
-    } else if (!path.failed && !path.missing && !HasMoreChain(tip, pindex)) {
-        // What lies far below a tip does not come back when that goes down.
+    } else if (!path.failed && !path.missing && pindex->GetAncestor(tip->nHeight) == tip) {
+        // A side branch that was too short beside a higher tip does not come back when that goes
+        // down.
         assert(isCandidate);
     }
 
