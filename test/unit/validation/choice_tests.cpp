@@ -295,6 +295,16 @@ TEST_F(ChoiceTest, ALowerBranchIsFollowedOnceItsBlocksAreHereOrAfterAMinute)
     }
 }
 
+// Its short side branch was given up beside the higher tip, which the check of the index must know.
+TEST_F(ChoiceTest, AMuchLowerBranchIsFollowed)
+{
+    fCheckBlockIndex = true;
+    CBlockIndex* own = GiveBranch(fork, 15, {0, 1});
+    Give(ProduceBy(masternodes[2].key, own, SLOT + 1));
+    EXPECT_TRUE(IsFollowed(GiveBranch(own, 15, {0, 1})));
+    EXPECT_TRUE(IsFollowed(GiveBranch(fork, 8, {3, 4, 5, 6}, SLOT + 1)));
+}
+
 // A fork that it could not undo to its end would stop the node, and again at each start.
 TEST_F(ChoiceTest, APrunedNodeStaysWhereItsWayBackIsGone)
 {
