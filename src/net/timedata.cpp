@@ -24,7 +24,6 @@ constexpr size_t MIN_CLOCKS = 5;
 constexpr size_t MAX_READINGS = 200;
 // Masternodes are heard every ten minutes. What is older counts only as long as little is newer.
 constexpr int64_t FRESH_SECONDS = 20 * 60;
-constexpr size_t FEW_READINGS = 9;
 
 struct Reading {
     std::string clock;
@@ -110,7 +109,7 @@ void AddTimeData(const std::string& clock, int64_t nOffset)
         std::erase_if(readings, [&](const Reading& reading) { return reading.clock == clock; });
         readings.push_back({clock, now, Bounded(nOffset) + GetClockLead()});
         while (readings.size() > MAX_READINGS ||
-               (readings.size() > FEW_READINGS && now - readings[0].time > FRESH_SECONDS)) {
+               (readings.size() >= MIN_CLOCKS && now - readings[0].time > FRESH_SECONDS)) {
             readings.pop_front();
         }
         if (readings.size() + 1 >= MIN_CLOCKS) networkLead = FindMedianLead();

@@ -135,6 +135,23 @@ TEST(Clocks, AreReadAnewAfterOursWasSet)
     }
 }
 
+// Masternodes whose clocks were fast stay silent until the time of their last ping has come.
+TEST(Clocks, WereFastAndAreRightAgain)
+{
+    EXPECT_EXIT(
+        {
+            SetMockTime(1500003600);
+            Read(std::vector<int64_t>(9, 0));
+            SetMockTime(1500000000);
+            EXPECT_EQ(GetClockLag(), 3600);
+            SetMockTime(1500000000 + 1201);
+            Read({0, 0});
+            EXPECT_EQ(GetClockLag(), 0);
+            std::_Exit(HasFailure());
+        },
+        testing::ExitedWithCode(0), "");
+}
+
 TEST(PeerClock, OffsetIsTheNearestThatFits)
 {
     SetMockTime(1500000000);
