@@ -506,10 +506,10 @@ private:
     void ReadUsedKeys();
     // A known transaction pays to the key. False when that is no news.
     bool NotePaidKey(const CKeyID& id);
-    // The numbers of the seed's keys that were given out elsewhere and paid; also those for change.
-    std::set<uint32_t> paidElsewhere[2];
-    int64_t nLastElsewhere = 0;  // that of a random key, in the pool
-    bool IsInUse(const CKeyID& id, const CHDPubKey& place) const;
+    KeyPlace PlaceOf(const CKeyID& id) const;
+    // The numbers of the keys that were given out elsewhere and paid; also those for change.
+    std::set<int64_t> paidElsewhere[2];
+    bool IsInUse(const CKeyID& id, const KeyPlace& place) const;
     // A payment to a key that was given out elsewhere shows that the wallet was restored from its
     // words or from a backup. All keys that may be in use leave the pool, and as many follow, so
     // that the next payments are seen as well. True when there are new keys that may have been
