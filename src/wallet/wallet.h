@@ -516,7 +516,6 @@ private:
     // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
     bool fOldCopy = false;  // the owner was told
-    void WarnOfOldCopy(int64_t nUsedIndex);
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool

@@ -35,7 +35,7 @@ void KeyPool::Insert(int64_t nIndex, const CKeyPool& entry)
 void KeyPool::Load(int64_t nIndex, const CKeyPool& entry)
 {
     Insert(nIndex, entry);
-    nLast = nLastLoaded = std::max(nLastLoaded, nIndex);
+    nLast = std::max(nLast, nIndex);
 }
 
 bool KeyPool::Write(const std::vector<CKeyPool>& entries) const

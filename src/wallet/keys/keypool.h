@@ -59,9 +59,6 @@ public:
     void Erase(const std::set<int64_t>& useless);
     void Clear();
 
-    // Whether the key was there when the file was read.
-    bool WasLoaded(int64_t nIndex) const { return nIndex <= nLastLoaded; }
-
     // All keys are in a backup now.
     void NoteBackup();
     // How many receiving keys there were then, less the keys used since. Anybody may read it
@@ -78,5 +75,4 @@ private:
     std::map<CKeyID, int64_t> indexes;  // also of those that were thrown away
     // Never used twice.
     int64_t nLast = 0;
-    int64_t nLastLoaded = 0;
 };

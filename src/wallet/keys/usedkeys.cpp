@@ -122,8 +122,8 @@ static std::set<CKeyID> PaidKeys(const CTransaction& tx)
     return ids;
 }
 
-// How far from a paid key others may be in use. Not more than half of an ordinary pool:
-// a wallet that is made from the words must see the next payment.
+// How far from a paid key others may be in use. Not more than half of an ordinary pool: a wallet
+// that is made from the words must see the next payment.
 static int64_t Reach()
 {
     return std::clamp<int64_t>(GetNumberOption("-keypool"), 0, 1000) / 2;
@@ -213,7 +213,14 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
         LogPrintError("PassOverUsedKeys: %s", e.what());
     }
     if (!IsHDEnabled()) {
-        WarnOfOldCopy(*used.begin());
+        // Random keys that are made now are no help: the other copy has made its own.
+        if (std::exchange(fOldCopy, true)) return false;
+        QueueMessageBox(
+            _("This wallet was restored or moved, or an older version of the program used it last. "
+              "If it is your newest copy, all is well: only make a new backup soon. If there is a "
+              "newer one, restore that: this one lacks the keys that were made later, and sees no "
+              "payment to them."),
+            "", CClientUIInterface::STYLE_WARNING);
         return false;
     }
     if (fFilled) {
@@ -227,16 +234,4 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
                       "fill its key pool and restart the program: it will look for them then."),
                     "", CClientUIInterface::STYLE_WARNING);
     return false;
-}
-
-// Random keys that are made now are no help: the other copy has made its own.
-void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
-{
-    if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fOldCopy, true)) return;
-    QueueMessageBox(
-        _("This wallet was restored or moved, or an older version of the program used "
-          "it last. If it is your newest copy, all is well: only make a new backup soon. "
-          "If there is a newer one, restore that: this one lacks the keys that were made "
-          "later, and sees no payment to them."),
-        "", CClientUIInterface::STYLE_WARNING);
 }

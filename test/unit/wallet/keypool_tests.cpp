@@ -69,8 +69,6 @@ TEST_F(KeyPoolTest, AKeyKeepsItsNumberUntilItIsGivenOut)
     }
     EXPECT_EQ(loaded.NumberOf(IdOf(0)), -1);
     EXPECT_EQ(loaded.NumberOf(ids[7]), 8);
-    EXPECT_TRUE(loaded.WasLoaded(7));
-    EXPECT_FALSE(loaded.WasLoaded(8));
 
     loaded.NoteBackup();
     loaded.Erase({1, 2, 3, 4});
