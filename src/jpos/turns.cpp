@@ -102,14 +102,15 @@ void JposTurns::FollowList()
 bool JposTurns::HasVote(const CKeyID& key, const CBlockIndex& fork)
 {
     FollowList();
+    // Else nobody would have a vote against a miner who leaves the chain just before the first turn.
+    const int height = std::max(fork.nHeight, g_nStartJPOSHeight - 1);
     const auto [first, last] = listedKeys.equal_range(key);
     return std::any_of(first, last, [&](const auto& listed) {
         JposProducer producer;
-        return CMasternode::CheckCollateral(listed.second, producer.nLockedTxHeight,
-                                            fork.nHeight) == CMasternode::COLLATERAL_OK &&
-               producer.nLockedTxHeight <= fork.nHeight &&
-               getCanbeSelectTime(producer, fork.nHeight) >
-                   unsigned(g_nMasternodeCanBeSelectedTime);
+        return CMasternode::CheckCollateral(listed.second, producer.nLockedTxHeight, height) ==
+                   CMasternode::COLLATERAL_OK &&
+               producer.nLockedTxHeight <= height &&
+               getCanbeSelectTime(producer, height) > unsigned(g_nMasternodeCanBeSelectedTime);
     });
 }
 
