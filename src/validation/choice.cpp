@@ -16,6 +16,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -108,7 +109,11 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     };
     std::map<CKeyID, Signer> signers;
     std::map<const CBlockIndex*, int> votes, blocks;
-    for (const CBlockIndex* end : rivals) {
+    // The present branch comes last. Mostly its last two or three blocks tell that more have signed
+    // on it alone than beside it.
+    CBlockIndex* const present = rivals[0];
+    int alone = 0, beside = 0;
+    for (const CBlockIndex* end : std::views::reverse(rivals)) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
         const bool isNew = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
         // This node's own branch may be early, once its clock was set right.
@@ -122,7 +127,11 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
             const CKeyID key = GetSigner(*block);
             const auto [known, isFirst] = signers.try_emplace(key);
             Signer& signer = known->second;
-            if (isFirst) signer.votes = CountVotes(key, fork);
+            if (isFirst) {
+                signer.votes = CountVotes(key, fork);
+                (end == present ? alone : beside) += signer.votes;
+                if (alone > beside) return present;
+            }
             // Else a side would look longer to those who have followed it than to others.
             if (signer.votes == 0 && IsFullySynced()) continue;
             ++blocks[end];
