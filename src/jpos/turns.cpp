@@ -102,15 +102,16 @@ void JposTurns::FollowList()
 bool JposTurns::HasVote(const CKeyID& key, const CBlockIndex& fork)
 {
     FollowList();
-    // Else nobody would have a vote against a miner who leaves the chain just before the first turn.
+    // Else nobody has a vote against a miner who leaves the chain just before the first turn.
     const int height = std::max(fork.nHeight, g_nStartJPOSHeight - 1);
     const auto [first, last] = listedKeys.equal_range(key);
     return std::any_of(first, last, [&](const auto& listed) {
-        JposProducer producer;
-        return CMasternode::CheckCollateral(listed.second, producer.nLockedTxHeight, height) ==
+        int locked;
+        return CMasternode::CheckCollateral(listed.second, locked, height) ==
                    CMasternode::COLLATERAL_OK &&
-               producer.nLockedTxHeight <= height &&
-               getCanbeSelectTime(producer, height) > unsigned(g_nMasternodeCanBeSelectedTime);
+               locked <= height &&
+               getCanbeSelectTime({"", "", locked}, height) >
+                   unsigned(g_nMasternodeCanBeSelectedTime);
     });
 }
 

@@ -25,8 +25,8 @@ namespace
 // From this age of a side's first block on all that stands on it votes, whosever turn it was. Lists
 // may have differed while it grew, and soon nobody can tell the turns any more.
 constexpr int64_t SIDE_SECONDS = TURN_DEPTH * 30;
-// So many blocks a branch may replace for each that it has. Far below the tip nobody can have many
-// compared, and yet no invented chain keeps the network's out.
+// A branch may replace less than so many blocks for each that it has. Far below the tip nobody can
+// have many compared, and yet no invented chain keeps the network's out.
 constexpr int REPLACED_BY_ONE = 10;
 // So long a lower branch has time to become complete before this node goes there.
 constexpr int64_t FETCH_SECONDS = 60;
@@ -57,7 +57,7 @@ int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
 {
     const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
     if (!IsFullySynced() && (isLong || IsYoung(from))) return end.nHeight;
-    const bool isNear = from.nHeight > chainActive.Height() - TURN_DEPTH;
+    const bool isNear = from.nHeight >= chainActive.Height() - TURN_DEPTH;
     const int needed = IsFullySynced() && isNear ? 2 : 1;
     std::set<CKeyID> signers;
     const CBlockIndex* index = &end;
