@@ -102,13 +102,15 @@ void JposTurns::FollowList()
 bool JposTurns::HasVote(const CKeyID& key, const CBlockIndex& fork)
 {
     FollowList();
+    // Else nobody has a vote against a miner who leaves the chain just before the first turn.
+    const int height = std::max(fork.nHeight, g_nStartJPOSHeight - 1);
     const auto [first, last] = listedKeys.equal_range(key);
     return std::any_of(first, last, [&](const auto& listed) {
-        JposProducer producer;
-        return CMasternode::CheckCollateral(listed.second, producer.nLockedTxHeight,
-                                            fork.nHeight) == CMasternode::COLLATERAL_OK &&
-               producer.nLockedTxHeight <= fork.nHeight &&
-               getCanbeSelectTime(producer, fork.nHeight) >
+        int locked;
+        return CMasternode::CheckCollateral(listed.second, locked, height) ==
+                   CMasternode::COLLATERAL_OK &&
+               locked <= height &&
+               getCanbeSelectTime({"", "", locked}, height) >
                    unsigned(g_nMasternodeCanBeSelectedTime);
     });
 }

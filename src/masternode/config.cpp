@@ -120,7 +120,9 @@ bool CMasternodeConfig::read(std::istream& lines, std::string& strErrorText)
         std::istringstream fields(line);
         std::string alias, address, key, txHash, index;
         if (!(fields >> alias) || alias.starts_with('#')) continue;
-        if (!(fields >> address >> key >> txHash >> index)) {
+        // With the key in the place of the alias, all messages about the masternode would show it.
+        if (!(fields >> address >> key >> txHash >> index) ||
+            (MayHoldSecret(alias) && !MayHoldSecret(key))) {
             strErrorText = _("Could not parse masternode.conf") + Quote(number, line);
             return false;
         }

@@ -232,17 +232,18 @@ void CMasternodeMan::AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb,
 // An owner can sign any number of broadcasts, and each costs every node.
 bool CMasternodeMan::MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb)
 {
-    if (!CameWithin(mn, LEAST_STAY_SECONDS)) return false;
+    if (!HasNewBroadcast(mn)) return false;
     CMasternodeBroadcast& waiting =
         waitingBroadcasts.try_emplace(mn.vin.prevout, mnb).first->second;
     if (mnb.IsNewerThan(waiting)) waiting = mnb;
     return true;
 }
 
-bool CMasternodeMan::CameWithin(const CMasternode& mn, int nSeconds) const
+bool CMasternodeMan::HasNewBroadcast(const CMasternode& mn) const
 {
     const auto seen = mapSeenBroadcasts.find(mn.GetBroadcastHash());
-    return seen != mapSeenBroadcasts.end() && GetSteadyTime() - seen->second.nFirstTime < nSeconds;
+    return seen != mapSeenBroadcasts.end() &&
+           GetSteadyTime() - seen->second.nFirstTime < LEAST_STAY_SECONDS;
 }
 
 void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
@@ -252,7 +253,7 @@ void CMasternodeMan::AcceptWaitingBroadcasts(CConnman& connman)
         LOCK(cs);
         std::erase_if(waitingBroadcasts, [&](const auto& waiting) {
             const CMasternode* pmn = FindEntry(waiting.first);
-            if (pmn && CameWithin(*pmn, LEAST_STAY_SECONDS)) return false;
+            if (pmn && HasNewBroadcast(*pmn)) return false;
             due.push_back(waiting.second);
             return true;
         });

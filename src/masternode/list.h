@@ -162,8 +162,6 @@ public:
     // accepted before. No lock.
     bool CheckMnbAndUpdateMasternodeList(CNode* pfrom, CMasternodeBroadcast mnb, int& nDos,
                                          CConnman& connman);
-    // Whether this node heard of the entry's present broadcast so lately. The caller holds cs.
-    bool CameWithin(const CMasternode& mn, int nSeconds) const;
     // Whether the entry's present broadcast came a moment ago. Then this checked one is kept until
     // it may follow, unless a newer one is waiting. The caller holds cs.
     bool MustWait(const CMasternode& mn, const CMasternodeBroadcast& mnb);
@@ -255,6 +253,7 @@ private:
                                                          int nMnCount) const;
 
     // exchange.cpp
+    bool HasNewBroadcast(const CMasternode& mn) const;
     void ProcessBroadcast(CNode* pfrom, const CMasternodeBroadcast& mnb, CConnman& connman);
     void ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConnman& connman);
     void ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnman& connman);

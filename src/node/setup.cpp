@@ -227,7 +227,8 @@ void RemovePidFile()
     if (ownPidFile.empty()) return;
     std::error_code error;
     fs::remove(GetDataDir() / ENDING_MARK, error);
-    fs::remove(ownPidFile, error);
+    // Root can remove /dev/null, too.
+    if (fs::is_regular_file(ownPidFile, error)) fs::remove(ownPidFile, error);
     if (error) {
         LogPrintMessage("%s: Unable to remove pidfile: %s\n", "PrepareShutdown", error.message());
     }

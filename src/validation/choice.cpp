@@ -16,6 +16,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -24,8 +25,8 @@ namespace
 // From this age of a side's first block on all that stands on it votes, whosever turn it was. Lists
 // may have differed while it grew, and soon nobody can tell the turns any more.
 constexpr int64_t SIDE_SECONDS = TURN_DEPTH * 30;
-// So many blocks a branch may replace for each that it has. Far below the tip nobody can have many
-// compared, and yet no invented chain keeps the network's out.
+// A branch may replace less than so many blocks for each that it has. Far below the tip nobody can
+// have many compared, and yet no invented chain keeps the network's out.
 constexpr int REPLACED_BY_ONE = 10;
 // So long a lower branch has time to become complete before this node goes there.
 constexpr int64_t FETCH_SECONDS = 60;
@@ -56,7 +57,7 @@ int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
 {
     const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
     if (!IsFullySynced() && (isLong || IsYoung(from))) return end.nHeight;
-    const bool isNear = from.nHeight > chainActive.Height() - TURN_DEPTH;
+    const bool isNear = from.nHeight >= chainActive.Height() - TURN_DEPTH;
     const int needed = IsFullySynced() && isNear ? 2 : 1;
     std::set<CKeyID> signers;
     const CBlockIndex* index = &end;
@@ -108,7 +109,11 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     };
     std::map<CKeyID, Signer> signers;
     std::map<const CBlockIndex*, int> votes, blocks;
-    for (const CBlockIndex* end : rivals) {
+    // The present branch comes last. Mostly its last two or three blocks tell that more have signed
+    // on it alone than beside it.
+    CBlockIndex* const present = rivals[0];
+    int alone = 0, beside = 0;
+    for (const CBlockIndex* end : std::views::reverse(rivals)) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
         const bool isNew = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
         // This node's own branch may be early, once its clock was set right.
@@ -122,7 +127,11 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
             const CKeyID key = GetSigner(*block);
             const auto [known, isFirst] = signers.try_emplace(key);
             Signer& signer = known->second;
-            if (isFirst) signer.votes = CountVotes(key, fork);
+            if (isFirst) {
+                signer.votes = CountVotes(key, fork);
+                (end == present ? alone : beside) += signer.votes;
+                if (alone > beside) return present;
+            }
             // Else a side would look longer to those who have followed it than to others.
             if (signer.votes == 0 && IsFullySynced()) continue;
             ++blocks[end];

@@ -2,8 +2,7 @@
 //
 // Forks are decided from the topmost one down, and only the branch that wins on a side goes on to
 // the next: nodes tell each other of no other, so what else stands there must not count. Two tips
-// are never compared but at their own fork: branches could beat each other in a circle. For the
-// same reason a block that votes once does so for ever.
+// are never compared but at their own fork: branches could beat each other in a circle.
 //
 // Everything needs cs_main.
 #pragma once

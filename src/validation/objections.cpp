@@ -33,7 +33,8 @@ constexpr int64_t MONEY_SECONDS = 900;
 // slot before its own.
 constexpr int64_t EARLY_SECONDS = 15;
 
-// Produced blocks that came in turn and were not connected yet.
+// Produced blocks that came in turn and were not connected yet. By a later list their slots may be
+// those of others.
 std::set<const CBlockIndex*> inTurn;
 
 // What was found against a block while it was connected. To ask again takes neither its coins nor

@@ -1,9 +1,9 @@
 // How far back this node goes to follow another branch.
 //
 // Once the chain is produced, what lies deep enough below its tip is final. That is measured from
-// the settled height. It moves up to a new tip once masternodes with most of the votes have signed
-// above it. So whoever is the first to meet a node that was off for hours cannot settle a false
-// chain for it, and the lesser part of a network can come back after days.
+// the settled height. It moves up to a new tip once those have signed above it who signed most of
+// the 1,000 blocks before. So whoever is the first to meet a node that was off for hours cannot
+// settle a false chain for it, and the lesser part of a network can come back after days.
 //
 // On a young chain, and for a new node, one masternode's block is enough that came in turn.
 //

@@ -50,7 +50,6 @@ CKeyID GetSigner(const CTransaction& coinbase)
     }
     return signer;
 }
-
 }  // namespace
 
 CKeyID GetSigner(const CBlock& block)

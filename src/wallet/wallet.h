@@ -506,17 +506,16 @@ private:
     void ReadUsedKeys();
     // A known transaction pays to the key. False when that is no news.
     bool NotePaidKey(const CKeyID& id);
-    // The numbers of the seed's keys that were given out elsewhere and paid; also those for change.
-    std::set<uint32_t> paidElsewhere[2];
-    int64_t nLastElsewhere = 0;  // that of a random key, in the pool
-    bool IsInUse(const CKeyID& id, const CHDPubKey& place) const;
+    KeyPlace PlaceOf(const CKeyID& id) const;
+    // The numbers of the keys that were given out elsewhere and paid; also those for change.
+    std::set<int64_t> paidElsewhere[2];
+    bool IsInUse(const CKeyID& id, const KeyPlace& place) const;
     // A payment to a key that was given out elsewhere shows that the wallet was restored from its
     // words or from a backup. All keys that may be in use leave the pool, and as many follow, so
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
     bool fOldCopy = false;  // the owner was told
-    void WarnOfOldCopy(int64_t nUsedIndex);
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool

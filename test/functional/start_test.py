@@ -29,6 +29,12 @@ class StartTest(framework.NodeTest):
         self.assertFalse((node.chaindir / "kovad.pid").exists())
         self.assertIn("Shutdown: done", node.log())
         self.assertTrue((node.chaindir / "height" / "all.dat").exists())
+        # Stands for /dev/null, which must not go either.
+        no_file = self.root / "folder"
+        no_file.mkdir()
+        node.start(f"-pid={no_file}")
+        node.stop()
+        self.assertTrue(no_file.exists())
         node.start()
         self.assertEqual(node.call("stop"), "Kova Core server stopping")
         self.assertEqual(node.wait(), 0)

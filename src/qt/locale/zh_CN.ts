@@ -7202,8 +7202,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>钱包中没有 masternode.conf 为 %s 指定的抵押币。请改正有误的行，否则付款可能会花掉真正的抵押币。</translation>
     </message>
     <message>
-        <source>This wallet was restored or moved, or an older version of the program used it last. It passes over addresses that may have been given out since, so that nobody gets one twice. If there is a newer copy of it, restore that one: this one can neither see nor spend what was paid to keys that were made later. If not, make a new backup soon, as the old ones have fewer of the keys that come next.</source>
-        <translation>此钱包是恢复或移动过来的，或者上次是由旧版程序使用的。它会跳过此后可能已经给出的地址，以免同一地址给出两次。如有较新的副本，请恢复那一份：这一份既看不到也无法花费付给之后生成的密钥的款项。否则请尽快重新备份，因为接下来要用的密钥在旧备份中已经较少。</translation>
+        <source>This wallet was restored or moved, or an older version of the program used it last. If it is your newest copy, all is well: only make a new backup soon. If there is a newer one, restore that: this one lacks the keys that were made later, and sees no payment to them.</source>
+        <translation>此钱包是恢复或移动过来的，或者上次是由旧版程序使用的。如果这是您最新的副本，则一切正常：只需尽快重新备份。如有更新的副本，请恢复那一份：这一份没有此后生成的密钥，也看不到付给它们的款项。</translation>
     </message>
     <message>
         <source>%s cannot be read or written: %s</source>

@@ -7202,8 +7202,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>錢包中沒有 masternode.conf 為 %s 指定的抵押幣。請改正有誤的行，否則付款可能會花掉真正的抵押幣。</translation>
     </message>
     <message>
-        <source>This wallet was restored or moved, or an older version of the program used it last. It passes over addresses that may have been given out since, so that nobody gets one twice. If there is a newer copy of it, restore that one: this one can neither see nor spend what was paid to keys that were made later. If not, make a new backup soon, as the old ones have fewer of the keys that come next.</source>
-        <translation>此錢包是恢復或移動過來的，或者上次是由舊版程式使用的。它會跳過此後可能已經給出的位址，以免同一位址給出兩次。如有較新的副本，請恢復那一份：這一份既看不到也無法花費付給之後產生的金鑰的款項。否則請儘快重新備份，因為接下來要用的金鑰在舊備份中已經較少。</translation>
+        <source>This wallet was restored or moved, or an older version of the program used it last. If it is your newest copy, all is well: only make a new backup soon. If there is a newer one, restore that: this one lacks the keys that were made later, and sees no payment to them.</source>
+        <translation>此錢包是恢復或移動過來的，或者上次是由舊版程式使用的。如果這是您最新的副本，則一切正常：只需儘快重新備份。如有更新的副本，請恢復那一份：這一份沒有此後產生的金鑰，也看不到付給它們的款項。</translation>
     </message>
     <message>
         <source>%s cannot be read or written: %s</source>

@@ -36,6 +36,7 @@ bool ReadItem(QString key, const QString& value, SendCoinsRecipient& recipient, 
 
 bool ReadAmount(const QString& text, SendCoinsRecipient& recipient)
 {
+    if (text.contains(' ')) return false;  // "1 5" may be two numbers
     if (!recipient.fIsAsset)
         return QuenaryUnits::parse(QuenaryUnits::Coin, text, &recipient.amount);
 

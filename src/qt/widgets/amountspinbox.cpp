@@ -33,9 +33,12 @@ void AmountSpinBox::setAsset(bool asset, int decimals)
 QValidator::State AmountSpinBox::validate(QString& text, int& pos) const
 {
     // A comma shows as a point as long as it can be nothing else: "1.23", but then "1,234".
-    if (const int point = text.indexOf('.'); fromComma && point >= 0) text[point] = ',';
-    fromComma = text.count(',') == 1 && TypedNumber::amount(text);
-    if (fromComma) text.replace(',', '.');
+    if (!beforeComma.isEmpty() && text.startsWith(beforeComma + '.')) {
+        text[beforeComma.size()] = ',';
+    }
+    const bool comma = text.count(',') == 1 && TypedNumber::amount(text);
+    beforeComma = comma ? text.section(',', 0, 0) : QString();
+    if (comma) text.replace(',', '.');
     return NumberBox::validate(text, pos);
 }
 
@@ -58,7 +61,7 @@ std::optional<qint64> AmountSpinBox::parse(const QString& text) const
 
 QString AmountSpinBox::format(qint64 value) const
 {
-    fromComma = false;
+    beforeComma.clear();
     return QuenaryUnits::format(isAsset ? assetDecimals : displayUnit, value, false,
                                 QuenaryUnits::GroupAlways, isAsset);
 }
@@ -66,6 +69,6 @@ QString AmountSpinBox::format(qint64 value) const
 QString AmountSpinBox::describeFault() const
 {
     if (text().isEmpty()) return {};
-    const QScopedValueRollback<bool> unchanged(fromComma);  // by what is not written into the box
+    const QScopedValueRollback<QString> unchanged(beforeComma);  // by what is not in the box
     return TypedNumber::amountFault(format(most()));
 }

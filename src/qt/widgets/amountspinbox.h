@@ -28,5 +28,5 @@ private:
     int displayUnit = 0;
     bool isAsset = false;
     int assetDecimals = 0;
-    mutable bool fromComma = false;  // the point in the text
+    mutable QString beforeComma;  // what stands before a point that was typed as a comma
 };

@@ -45,7 +45,10 @@ ModalOverlay::ModalOverlay(QWidget* parent)
     slide->setDuration(300);
     slide->setEasingCurve(QEasingCurve::OutQuad);
     // Out of sight, its button must not take the keyboard either.
-    connect(slide, &QPropertyAnimation::finished, this, [this] { setVisible(layerVisible); });
+    connect(slide, &QPropertyAnimation::finished, this, [this] {
+        setVisible(layerVisible);
+        parentWidget()->update();  // on its way the layer may leave a line behind
+    });
     parent->installEventFilter(this);
     connect(qApp, &QApplication::focusChanged, this,
             [this](QWidget*, QWidget* focused) { keepFocus(focused); });

@@ -35,7 +35,7 @@ void KeyPool::Insert(int64_t nIndex, const CKeyPool& entry)
 void KeyPool::Load(int64_t nIndex, const CKeyPool& entry)
 {
     Insert(nIndex, entry);
-    nLast = nLastLoaded = std::max(nLastLoaded, nIndex);
+    nLast = std::max(nLast, nIndex);
 }
 
 bool KeyPool::Write(const std::vector<CKeyPool>& entries) const
@@ -93,12 +93,10 @@ void KeyPool::TakeFromPool(const CKeyID& id)
     if (external.contains(nIndex) || internal.contains(nIndex)) Erase({nIndex});
 }
 
-int64_t KeyPool::LastGivenOutWith(const CKeyID& id) const
+int64_t KeyPool::NumberOf(const CKeyID& id) const
 {
     const auto found = indexes.find(id);
-    if (found == indexes.end()) return 0;
-    const int64_t nIndex = found->second;
-    return nIndex + std::max<int64_t>(nLastLoaded - nIndex, 0) / 2;
+    return found == indexes.end() ? -1 : found->second;
 }
 
 void KeyPool::Erase(const std::set<int64_t>& useless)

@@ -54,16 +54,10 @@ public:
 
     // For a key that turns out to be in use.
     void TakeFromPool(const CKeyID& id);
-    // The number of the last key to be paid at that another copy of the wallet may have given out
-    // when it has given out this one: half of the others that were in the file follow. The rest is
-    // for this copy: should it be lost, the old backup has those keys, too. 0 for a key that was
-    // never in the pool, or was given out here.
-    int64_t LastGivenOutWith(const CKeyID& id) const;
+    // Also of a key that was thrown away; -1 for one that was never in the pool, or was given out.
+    int64_t NumberOf(const CKeyID& id) const;
     void Erase(const std::set<int64_t>& useless);
     void Clear();
-
-    // Whether the key was there when the file was read.
-    bool WasLoaded(int64_t nIndex) const { return nIndex <= nLastLoaded; }
 
     // All keys are in a backup now.
     void NoteBackup();
@@ -81,5 +75,4 @@ private:
     std::map<CKeyID, int64_t> indexes;  // also of those that were thrown away
     // Never used twice.
     int64_t nLast = 0;
-    int64_t nLastLoaded = 0;
 };

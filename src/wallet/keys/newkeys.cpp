@@ -63,7 +63,7 @@ std::vector<CHDPubKey> CWallet::DeriveKeys(uint32_t nAccountIndex,
             if (!child[0].key.IsValid()) continue;
             key.extPubKey = child[0].Neuter();
             const CKeyID id = key.extPubKey.pubkey.GetID();
-            if (!HaveKey(id) && !(fNew && IsInUse(id, key))) break;
+            if (!HaveKey(id) && !(fNew && IsInUse(id, {forChange, key.extPubKey.nChild}))) break;
             if (mapHdPubKeys.count(id) == 0) passed.push_back(key);
         }
         RequireMatch(child[0].key, key.extPubKey.pubkey, "DeriveNewChildKey");
@@ -109,6 +109,13 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
         return HaveKey(id) ? mapKeyMetadata[id] : meta;  // an imported key keeps its date
     };
 
+    // Blocks that were searched before may have paid those that were given out since an old copy
+    // was made. The next start looks there.
+    const bool fPaid = std::any_of(keys.begin() + internal.size(), keys.end(), [&](auto& key) {
+        const CKeyID id = key.extPubKey.pubkey.GetID();
+        return !HaveKey(id) && keyPool.usedKeys.Contains(id);
+    });
+
     // Memory follows once everything is in the file: a key that only exists here must not be
     // handed out, and counters that ran ahead would leave a gap behind.
     FileTransaction transaction(*this, !fForPool);
@@ -118,6 +125,7 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
         }
     }
     if ((fForPool && !keyPool.Write(PoolEntries(pubkeys, internal))) ||
+        (fPaid && !Store([](CWalletDB& db) { return db.WriteBestBlock(CBlockLocator()); })) ||
         !Store([&](CWalletDB& walletdb) {
             return chain.IsCrypted() ? walletdb.WriteCryptedHDChain(chain)
                                      : walletdb.WriteHDChain(chain);
@@ -126,6 +134,7 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
         throw std::runtime_error("DeriveNewChildKey: SetHDChain failed");
     }
 
+    if (fPaid) nUnscannedFrom = 0;
     chain.IsCrypted() ? SetCryptedHDChain(chain, true) : SetHDChain(chain, true);
     for (const CHDPubKey& key : keys) {
         LoadKeyMetadata(key.extPubKey.pubkey, metaOf(key));

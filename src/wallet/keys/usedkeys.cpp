@@ -122,9 +122,9 @@ static std::set<CKeyID> PaidKeys(const CTransaction& tx)
     return ids;
 }
 
-// How far from a paid key of the seed others may be in use. Not more than half of an ordinary pool:
-// a wallet that is made from the words must see the next payment.
-static uint32_t Reach()
+// How far from a paid key others may be in use. Not more than half of an ordinary pool: a wallet
+// that is made from the words must see the next payment.
+static int64_t Reach()
 {
     return std::clamp<int64_t>(GetNumberOption("-keypool"), 0, 1000) / 2;
 }
@@ -150,26 +150,28 @@ void CWallet::ReadUsedKeys()
     if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
 }
 
-bool CWallet::NotePaidKey(const CKeyID& id)
+KeyPlace CWallet::PlaceOf(const CKeyID& id) const
 {
-    if (keyPool.usedKeys.Contains(id)) return false;
-    const auto place = mapHdPubKeys.find(id);
-    if (place != mapHdPubKeys.end()) {
-        const CHDPubKey& key = place->second;
-        return paidElsewhere[key.nChangeIndex != 0].insert(key.extPubKey.nChild).second;
-    }
-    const int64_t nLast = keyPool.LastGivenOutWith(id);
-    return nLast > std::exchange(nLastElsewhere, std::max(nLastElsewhere, nLast));
+    const auto key = mapHdPubKeys.find(id);
+    if (key == mapHdPubKeys.end()) return {false, keyPool.NumberOf(id)};
+    return {key->second.nChangeIndex != 0, key->second.extPubKey.nChild};
 }
 
-bool CWallet::IsInUse(const CKeyID& id, const CHDPubKey& place) const
+bool CWallet::NotePaidKey(const CKeyID& id)
+{
+    const auto [fInternal, nNumber] = PlaceOf(id);
+    if (nNumber == -1 || keyPool.usedKeys.Contains(id)) return false;
+    return paidElsewhere[fInternal].insert(nNumber).second;
+}
+
+bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 {
     // Fewer before a paid key than behind it: two copies that run at the same time keep apart, and
     // neither has to leave its place whenever the other one is paid.
-    const std::set<uint32_t>& paid = paidElsewhere[place.nChangeIndex != 0];
-    const uint32_t nChild = place.extPubKey.nChild;
-    const auto near = paid.lower_bound(nChild - std::min(nChild, Reach()));
-    return (near != paid.end() && *near <= nChild + Reach() / 2) || keyPool.usedKeys.Contains(id);
+    const std::set<int64_t>& paid = paidElsewhere[place.fInternal];
+    const auto near = paid.lower_bound(place.nNumber - Reach());
+    return (near != paid.end() && *near <= place.nNumber + Reach() / 2) ||
+           keyPool.usedKeys.Contains(id);
 }
 
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
@@ -195,13 +197,9 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
         std::vector<int64_t> left;
         for (const auto& [nIndex, entry] : *pool) {
             const CKeyID id = entry.vchPubKey.GetID();
-            const auto place = mapHdPubKeys.find(id);
-            const bool fUsed = place == mapHdPubKeys.end()
-                                   ? nIndex <= nLastElsewhere || keyPool.usedKeys.Contains(id)
-                                   : IsInUse(id, place->second);
-            fUsed ? void(used.insert(nIndex)) : left.push_back(nIndex);
+            IsInUse(id, PlaceOf(id)) ? void(used.insert(nIndex)) : left.push_back(nIndex);
         }
-        if (fHalf) guessed.insert(left.begin(), left.begin() + left.size() / 2);
+        if (fHalf) guessed.insert(left.begin(), left.begin() + (left.size() + 1) / 2);
     }
     const bool fKnown = !used.empty();
     used.merge(guessed);
@@ -215,7 +213,14 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
         LogPrintError("PassOverUsedKeys: %s", e.what());
     }
     if (!IsHDEnabled()) {
-        WarnOfOldCopy(*used.begin());
+        // Random keys that are made now are no help: the other copy has made its own.
+        if (std::exchange(fOldCopy, true)) return false;
+        QueueMessageBox(
+            _("This wallet was restored or moved, or an older version of the program used it last. "
+              "If it is your newest copy, all is well: only make a new backup soon. If there is a "
+              "newer one, restore that: this one lacks the keys that were made later, and sees no "
+              "payment to them."),
+            "", CClientUIInterface::STYLE_WARNING);
         return false;
     }
     if (fFilled) {
@@ -229,17 +234,4 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
                       "fill its key pool and restart the program: it will look for them then."),
                     "", CClientUIInterface::STYLE_WARNING);
     return false;
-}
-
-// Random keys that are made now are no help: the other copy has made its own.
-void CWallet::WarnOfOldCopy(int64_t nUsedIndex)
-{
-    if (!keyPool.WasLoaded(nUsedIndex) || std::exchange(fOldCopy, true)) return;
-    QueueMessageBox(_("This wallet was restored or moved, or an older version of the program used "
-                      "it last. It passes over addresses that may have been given out since, so "
-                      "that nobody gets one twice. If there is a newer copy of it, restore that "
-                      "one: this one can neither see nor spend what was paid to keys that were "
-                      "made later. If not, make a new backup soon, as the old ones have fewer of "
-                      "the keys that come next."),
-                    "", CClientUIInterface::STYLE_WARNING);
 }

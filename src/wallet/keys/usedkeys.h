@@ -19,6 +19,12 @@
 #include <set>
 #include <vector>
 
+// Where a key stands among those of the seed, or a random one in the pool. -1 for others.
+struct KeyPlace {
+    bool fInternal;
+    int64_t nNumber;
+};
+
 // The list. The pool owns it, and cs_wallet guards it. Until it is opened it is in memory only.
 class UsedKeys
 {

@@ -75,6 +75,8 @@ TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)
          "Could not parse masternode.conf\nLine: 1\n\"a *** *** 0\""},
         {"main", "a,1.2.3.4:5555," + secret + ",ab,0",
          "Could not parse masternode.conf\nLine: 1\n\"***\""},
+        {"main", secret + " 1.2.3.4:5555 a ab 0",
+         "Could not parse masternode.conf\nLine: 1\n\"*** 1.2.3.4:5555 *** ab 0\""},
         {"main", "a 1.2.3.4 key ab 0",
          "Failed to parse host:port string\nLine: 1\n\"a 1.2.3.4 *** ab 0\""},
         {"main", "a 1.2.3.4:5556 key ab 0",

@@ -130,9 +130,14 @@ TEST_F(GivenBlocksTest, OnAYoungChainNobodyReplacesAllBlocksAlone)
     EXPECT_EQ(Tip(), own);
 }
 
-// Also not with more work, and invented keys on it.
+// Also not with more work, and invented keys on it. The collaterals were old enough for the first
+// turns, but not where he begins.
 TEST_F(GivenBlocksTest, NoMinerReplacesProducedBlocks)
 {
+    collateralHeight = g_nStartJPOSHeight - 12;
+    for (const TestMasternode& mn : masternodes) {
+        masternodes.SetCollateral(mn, TestMasternodes::Collateral(mn), collateralHeight);
+    }
     ProduceUpTo(230);
     const CBlockIndex* own = Tip();
     SetMockTime(GetTime() + 7200);

@@ -58,8 +58,7 @@ TEST_F(KeyPoolTest, TheOldestKeyOfItsKindComesFirst)
     EXPECT_EQ(NumbersOf(pool.Internal()), std::set<int64_t>{6}) << "no number is used twice";
 }
 
-// The other copy had them as well. Half of them are left, for which the old backup is still good.
-TEST_F(KeyPoolTest, AUsedKeyLeadsToHalfOfThoseThatWereInTheFile)
+TEST_F(KeyPoolTest, AKeyKeepsItsNumberUntilItIsGivenOut)
 {
     KeyPool loaded(file);
     std::vector<CKeyID> ids;
@@ -68,19 +67,15 @@ TEST_F(KeyPoolTest, AUsedKeyLeadsToHalfOfThoseThatWereInTheFile)
         ids.push_back(entry.vchPubKey.GetID());
         i < 8 ? loaded.Load(i, entry) : loaded.Add({entry});
     }
-    EXPECT_EQ(loaded.LastGivenOutWith(IdOf(0)), 0);
-    EXPECT_EQ(loaded.LastGivenOutWith(ids[0]), 4);
-    EXPECT_EQ(loaded.LastGivenOutWith(ids[5]), 6);
-    EXPECT_EQ(loaded.LastGivenOutWith(ids[7]), 8);
-    EXPECT_TRUE(loaded.WasLoaded(7));
-    EXPECT_FALSE(loaded.WasLoaded(8));
+    EXPECT_EQ(loaded.NumberOf(IdOf(0)), -1);
+    EXPECT_EQ(loaded.NumberOf(ids[7]), 8);
 
     loaded.NoteBackup();
     loaded.Erase({1, 2, 3, 4});
     EXPECT_EQ(loaded.nKeysLeftSinceAutoBackup, 4);
-    EXPECT_EQ(loaded.LastGivenOutWith(ids[2]), 5) << "a payment to it still tells something";
+    EXPECT_EQ(loaded.NumberOf(ids[2]), 3) << "a payment to it still tells something";
     loaded.Reserve(false);
-    EXPECT_EQ(loaded.LastGivenOutWith(ids[4]), 0);
+    EXPECT_EQ(loaded.NumberOf(ids[4]), -1);
 }
 
 TEST_F(WalletTest, ThePoolKeepsItsRecordsInStep)

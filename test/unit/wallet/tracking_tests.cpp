@@ -658,6 +658,57 @@ TEST_F(TrackingTest, ALockedBackupLooksAgainForPaymentsToLaterKeys)
     expectFound(3, 5);
 }
 
+// Nothing tells it at its start that keys were given out since.
+TEST_F(TrackingTest, ALockedBackupWithAnEmptyPoolLooksAgainAsWell)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    for (const bool change : {false, true}) {
+        for (CPubKey key; wallet->GetKeyFromPool(key, change);) continue;
+    }
+    wallet->SetBestChain(chainActive.GetLocator());
+    CWallet::Flush(false);
+    const std::filesystem::path file = GetDataDir() / "wallet.dat";
+    std::filesystem::copy_file(file, GetDataDir() / "backup");
+    ASSERT_TRUE(wallet->Unlock("secret"));
+    const CTransaction payment = PaymentTo(NewScript());
+    Close();
+    CWallet::Flush(true);
+    std::filesystem::rename(GetDataDir() / "backup", file);
+
+    chain.Mine(1, {payment});
+    for (const size_t found : {0, 1, 1}) {
+        Load();
+        CBlockLocator locator;
+        ASSERT_TRUE(CWalletDB(wallet->strWalletFile).ReadBestBlock(locator));
+        EXPECT_EQ(locator.IsNull(), wallet->mapWallet.size() < found);
+        wallet->ScanForWalletTransactions(FindForkInGlobalIndex(chainActive, locator), true);
+        wallet->SetBestChain(chainActive.GetLocator());
+        EXPECT_EQ(wallet->mapWallet.size(), found);
+        ASSERT_TRUE(wallet->Unlock("secret"));
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+        wallet->SetBestChain(chainActive.GetLocator());
+    }
+}
+
+// Otherwise each would push the other one ahead, to where that gives out addresses next.
+TEST_F(TrackingTest, TwoCopiesThatRunAtTheSameTimeKeepTheirPlaces)
+{
+    SetArg("-keypool", "100");
+    for (const bool fHD : {false, true}) {
+        SCOPED_TRACE(fHD);
+        if (fHD) Restore();
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+        std::vector<CScript> ready;
+        for (const auto& [nIndex, entry] : wallet->keyPool.External()) {
+            ready.push_back(GetScriptForDestination(entry.vchPubKey.GetID()));
+        }
+        chain.Mine(1, {PaymentTo(ready[60])});
+        for (int i = 0; i < 35; ++i) EXPECT_EQ(NewScript(), ready[i]);
+        for (int i = 0; i < 9; ++i) EXPECT_EQ(std::ranges::count(ready, NewScript()), 0);
+    }
+}
+
 // Without a seed, later keys are only in later copies.
 TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
 {

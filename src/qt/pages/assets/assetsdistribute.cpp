@@ -179,7 +179,9 @@ void AssetsDistribute::enableCandy(bool enabled)
 void AssetsDistribute::updateCandyValue()
 {
     CAssetData asset;
-    asset.decimals = static_cast<uint8_t>(decimalEdit->text().toInt());
+    asset.decimals = static_cast<uint8_t>(
+        TypedNumber::count(decimalEdit->text(), MIN_ASSET_DECIMALS, MAX_ASSET_DECIMALS)
+            .value_or(0));
     asset.assetUnit = TrimmedText(assetsUnitEdit);
     const CAmount total = ParseUnfinishedTotal(totalAssetsEdit->text(), asset.decimals);
     const bool known = distributeCheckBox->isChecked() && asset.decimals > 0 && total > 0;

@@ -39,6 +39,7 @@ TEST(Uri, Reading)
         {"kova:Xa?assetName=GOLD&amount=1.2.3", "refused"},
         {"kova:Xa?amount=1.123456789", "refused"},
         {"kova:Xa?amount=1,5", "refused"},
+        {"kova:Xa?amount=1%205", "refused"},
         {"kova:Xa?req-x=y", "refused"},
         {"kova:Xa?req-assetName=GOLD", "refused"},
         {"other:Xa", "refused"},

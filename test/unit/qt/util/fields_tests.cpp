@@ -152,6 +152,12 @@ TEST_F(AmountField, ReadsItsOwnPointAsOneWhenZerosAreDeleted)
     type("1,234567891");
     for (int i = 0; i < 6; ++i) QTest::keyClick(box(), Qt::Key_Backspace);
     EXPECT_EQ(box()->text(), "1,234") << "which was typed with a comma";
+
+    type("1,23");
+    QApplication::clipboard()->setText("5.678");
+    QTest::keyClick(box(), Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(field.value(), 567800000) << "another number";
 }
 
 TEST_F(AmountField, KeepsItsAmountInAnotherUnitAndStepsWithinTheLimits)
