@@ -30,7 +30,8 @@ CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t ti
 // Whether a block of that height follows the exact rules. Before them a lock that began while blocks
 // were mined counted produced blocks like mined ones, the last mined coinbases could be spent at
 // once, the coins of all addresses lacked what superblocks had paid, a payload was whatever the
-// decoder could read, and a spent collateral had no more turns at once.
+// decoder could read, a spent collateral had no more turns at once, and a block could have any time
+// of its slot.
 bool HasExactRules(int height);
 
 // Whether an output of a transaction of that version may be locked for that many blocks.

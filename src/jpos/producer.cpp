@@ -50,18 +50,6 @@ struct Turn {
     int64_t Interval() const { return Now() - loop.SlotStartMS(-2) / 1000; }
 };
 
-// The earliest one that every node accepts. Were a late block dated when it is made, the next ones
-// would have to be late as well.
-int64_t FindBlockTime(const Turn& turn, const CBlockIndex& tip)
-{
-    int64_t time = turn.StartMS() / 1000;
-    if (tip.nHeight >= g_nStartJPOSHeight) {
-        time = std::max(time, tip.GetBlockTime() + g_nAdjacentBlockInterval);
-    }
-    // After a timeout the loop begins in the midst of a slot.
-    return jposTurns.GetLoop(tip, time) == turn.loop ? time : turn.Now();
-}
-
 class Producer
 {
 public:
@@ -133,7 +121,7 @@ std::optional<Turn> Producer::FindOwnTurn(const CBlockIndex& tip)
     if (!HasSeats(turn.loop, height) || !IsClockSound(tip, nowMS)) return std::nullopt;
     turn.slot = turn.loop.SlotAt(turn.Now());
     if (turn.slot < 0 || !IsOwn(turn, height)) return std::nullopt;
-    turn.blockTime = FindBlockTime(turn, tip);
+    turn.blockTime = jposTurns.FindBlockTime(tip, turn.Now());
     return IsTimeToProduce(turn, height) ? std::optional(turn) : std::nullopt;
 }
 

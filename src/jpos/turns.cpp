@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainrules.h"
 #include "consensus/sporkhooks.h"
 #include "masternode/list.h"
 #include "primitives/block.h"
@@ -161,7 +162,20 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
         FindOccasion(prev, header.nTime).block != &prev) {
         return "bad-index";
     }
-    return loop.FindFault(signer, header, prev.nHeight + 1);
+    const char* fault = loop.FindFault(signer, header, prev.nHeight + 1);
+    if (fault || loop.producers.empty() || !HasExactRules(prev.nHeight + 1)) return fault;
+    return int64_t{header.nTime} == FindBlockTime(prev, header.nTime) ? nullptr : "bad-time";
+}
+
+int64_t JposTurns::FindBlockTime(const CBlockIndex& prev, int64_t now)
+{
+    const JposLoop loop = GetLoop(prev, now);
+    int64_t time = loop.SlotStartMS(loop.SlotAt(now)) / 1000;
+    if (prev.nHeight >= g_nStartJPOSHeight) {
+        time = std::max(time, prev.GetBlockTime() + g_nAdjacentBlockInterval);
+    }
+    // After a timeout the loop begins in the midst of a slot.
+    return GetLoop(prev, time) == loop ? time : now;
 }
 
 void JposTurns::Clear()

@@ -19,6 +19,9 @@ public:
     // The loop that answers for a block of that time on top of another one. Empty, with that
     // result, while this node cannot judge.
     JposLoop GetLoop(const CBlockIndex& prev, int64_t time);
+    // The time of a block that is made in the slot that runs now: the earliest that all nodes
+    // accept. With a choice its producer could draw another order of turns. Needs producers.
+    int64_t FindBlockTime(const CBlockIndex& prev, int64_t now);
     // For these see validation/loophooks.h.
     const char* FindFault(const CKeyID& signer, const CBlockHeader& header,
                           const CBlockIndex& prev);

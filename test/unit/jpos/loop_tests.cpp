@@ -227,6 +227,20 @@ TEST_F(LoopTest, ASlotGivesOneBlock)
     EXPECT_EQ(Tip()->pprev, tip);
 }
 
+// Else the producer of the block that a loop is drawn from could choose among 30 orders.
+TEST_F(LoopTest, ASlotHasOneTime)
+{
+    ProduceUpTo(200);
+    const CBlockIndex* tip = Tip();
+    for (const int late : {1, SLOT - 1}) {
+        chain.Submit(Produce(tip, GetCurrentLoop(), SLOT + late));
+        EXPECT_EQ(Tip(), tip);
+        EXPECT_EQ(chain.RejectReason(), "bad-time");
+    }
+    ProduceUpTo(201);
+    EXPECT_EQ(Tip()->pprev, tip);
+}
+
 TEST_F(LoopTest, EachBranchHasItsOwnLoops)
 {
     ProduceUpTo(206);

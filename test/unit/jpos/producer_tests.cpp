@@ -88,7 +88,10 @@ TEST_F(ProducerTest, ItKeepsItsDistanceFromALateBlockAndLosesNoSlotByIt)
     RunSeat(1);
     Start();
     ExpectBlockAt(StartOf(1));
+    // It came before this node could judge.
+    SetSyncStage(MASTERNODE_SYNC_LIST);
     ASSERT_TRUE(chain.Submit(Produce(Tip(), loop, 8 * SLOT + 10)));
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
     ExpectNoBlockAt(StartOf(10) + 7);
     ExpectBlockAt(StartOf(10) + 8);
 }
