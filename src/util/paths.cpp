@@ -132,6 +132,7 @@ bool WriteAtOnce(const fs::path& path, std::string_view content)
     if (fs::is_regular_file(status())) fs::remove(path, ignored);
     const bool stays = fs::exists(status());
     const fs::path written = path.string() + (stays ? "" : ".new");
+    if (!stays) fs::remove(written, ignored);  // one that is there may be open to others
     std::ofstream file(written, std::ios::binary);
     file << content;
     file.close();

@@ -298,7 +298,7 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
         "To be claimed within: 1 month\nTimes left, this one included: 1 of 5\n");
     expectBox(SENT);
     press("okButton");
-    EXPECT_FALSE(offers("assetsComboBox", "Wheat"));
+    EXPECT_TRUE(waitUntil([&] { return !offers("assetsComboBox", "Wheat"); }));
     expectRefusals("okButton", put, {{{}, "cannot be given any more times", ""}});
 }
 

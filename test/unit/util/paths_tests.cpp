@@ -96,6 +96,11 @@ TEST_F(Paths, FilesAndDirectories)
 TEST_F(Paths, OthersSeeAFileWholeOrNotAtAll)
 {
     const fs::path file = dir / "file";
+    Write("file.new", "left by a crash");
+    fs::permissions(dir / "file.new", fs::perms::all);
+    EXPECT_TRUE(WriteAtOnce(file, "text"));
+    EXPECT_NE(fs::status(file).permissions(), fs::perms::all);
+
     std::atomic<bool> ended = false;
     std::thread writer([&] {
         for (int i = 0; i < 2000; ++i) {
