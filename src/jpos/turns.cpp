@@ -175,7 +175,8 @@ int64_t JposTurns::FindBlockTime(const CBlockIndex& prev, int64_t now)
         time = std::max(time, prev.GetBlockTime() + g_nAdjacentBlockInterval);
     }
     // After a timeout the loop begins in the midst of a slot.
-    return GetLoop(prev, time) == loop ? time : now;
+    while (time < now && GetLoop(prev, time) != loop) ++time;
+    return time;
 }
 
 void JposTurns::Clear()

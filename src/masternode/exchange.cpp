@@ -345,8 +345,7 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);
     if (mnp.CheckAndUpdate(pmn, false, connman)) {
-        // Those that come with the list are old.
-        if (IsFullySynced()) {
+        if (IsFullySynced() && mnp.IsNews()) {
             AddTimeData(outpoint.ToStringShort(), GetPeerClockOffset(mnp.sigTime));
         }
         return;

@@ -39,6 +39,11 @@ bool CMasternodePing::IsTooFarAhead() const
     return SecondsBetween(GetAdjustedTime(), sigTime) > MN_MAX_FUTURE_SECONDS;
 }
 
+bool CMasternodePing::IsNews() const
+{
+    return LookupBlockIndex(blockHash)->nHeight >= chainActive.Height() - PING_BLOCK_DEPTH;
+}
+
 uint256 CMasternodePing::GetHash() const
 {
     CHashWriter hasher(SER_GETHASH, PROTOCOL_VERSION);

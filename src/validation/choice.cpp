@@ -48,6 +48,15 @@ int CountVotes(const CKeyID& signer, const CBlockIndex& fork)
     return IsFullySynced() ? HasVote(signer, fork) : CountSigned(signer, fork);
 }
 
+// What strangers put on top of a branch takes no part, or anybody could have thousands compared. No
+// node would enter it.
+bool IsByStranger(const CBlockIndex& block, const CBlockIndex& fork)
+{
+    if (!IsFullySynced() || block.nHeight < g_nStartJPOSHeight) return false;
+    const CKeyID signer = GetSigner(block);
+    return !HasVote(signer, fork) && !HasVote(signer, block) && FindTurnObjection(block);
+}
+
 // The height of the last block of a branch up to which masternodes stand behind it: two, where a
 // single one could show a node that is cut off any number of confirmations. Further below two parts
 // of a network may have one masternode each. Without the list as many blocks as make a key known
@@ -205,10 +214,14 @@ CBlockIndex* ChooseTip(const Ends& ends)
         return ends.empty() ? nullptr : *std::ranges::max_element(ends, isWorse);
     }
     Ends rivals;
+    std::set<const CBlockIndex*> strangers;
     for (CBlockIndex* end : ends) {
         CutBack(end);
         const CBlockIndex& fork = *chainActive.FindFork(end);
-        if (IsInReach(fork, *end) && HasWayBackTo(fork)) rivals.push_back(end);
+        if (!IsInReach(fork, *end) || !HasWayBackTo(fork)) continue;
+        while (end != &fork && IsByStranger(*end, fork) && strangers.insert(end).second)
+            end = end->pprev;
+        if (end != &fork && !strangers.contains(end)) rivals.push_back(end);
     }
     CBlockIndex* const winner = FindWinner(tip, rivals);
     CBlockIndex* const from = chainActive[chainActive.FindFork(winner)->nHeight];

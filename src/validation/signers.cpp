@@ -16,9 +16,9 @@
 
 namespace
 {
-// Blocks so far from the tip are forgotten. Branches leave the chain above that, and an import
-// reads millions before the first is connected.
-constexpr int KEPT_BLOCKS = 3000;
+// Blocks so far from the tip are forgotten. Half of 14,000 masternodes sign above that, and
+// branches leave the chain there. An import reads millions before the first is connected.
+constexpr int KEPT_BLOCKS = 10000;
 
 std::unordered_map<const CBlockIndex*, CKeyID> signers;
 // When to look again for blocks to forget.
@@ -98,7 +98,7 @@ bool HasMajority(const CBlockIndex& last, const CBlockIndex& end)
     if (IsYoung(last)) return false;
     std::set<CKeyID> builders;
     int signedBefore = 0;
-    const int lowest = std::max(last.nHeight, end.nHeight - g_nKnownSignerBlocks);
+    const int lowest = std::max(last.nHeight, end.nHeight - KEPT_BLOCKS);
     for (const CBlockIndex* index = &end; index->nHeight > lowest; index = index->pprev) {
         const CKeyID signer = GetSigner(*index);
         if (builders.insert(signer).second) signedBefore += CountSigned(signer, last);

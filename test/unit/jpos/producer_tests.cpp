@@ -102,7 +102,7 @@ TEST_F(ProducerTest, AfterATimeoutABlockComesInTheMidstOfASlot)
     RunSeat(seat % 9, 601);
     SetMockTime(Tip()->GetBlockTime());  // else the block may come before anybody waits for it
     Start();
-    ExpectBlockAt(StartOf(seat) + 1);
+    ExpectBlockAt(StartOf(seat) + 20, StartOf(seat) + 1);
 }
 
 TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)

@@ -2,6 +2,7 @@
 #include "consensus/chainparams.h"
 #include "listfixture.h"
 #include "messages/itemrequests.h"
+#include "net/timedata.h"
 #include "support/testpeer.h"
 
 #include <gmock/gmock.h>
@@ -60,6 +61,22 @@ TEST_F(PingTest, ForgeriesChangeNothingAndTheTrueOneStillPasses)
     EXPECT_EQ(mn.Entry().lastPing.sigTime, ping.sigTime);
     EXPECT_EQ(mn.Entry().nTimeLastWatchdogVote, ping.sigTime);
     EXPECT_TRUE(mnodeman.IsWatchdogActive());
+}
+
+// Those that come with the list are old, and would make a right clock seem fast.
+TEST_F(PingTest, TellsTheTimeUntilTheNextBlock)
+{
+    ReadClocks(0);
+    while (masternodes.size() < 9) masternodes.Add();
+    for (const bool isOld : {true, false}) {
+        PassTime(1201);
+        std::vector<CMasternodePing> pings;
+        for (const TestMasternode& mn : masternodes) pings.push_back(mn.Ping(-300));
+        if (isOld) chain.Mine();
+        for (const CMasternodePing& ping : pings) peer.Send("mnp", ping);
+        EXPECT_EQ(GetClockLag(), isOld ? 0 : -300);
+    }
+    ReadClocks(0);
 }
 
 TEST_F(PingTest, RevivesAnExpiredEntryButOnlyABroadcastOneThatNeedsANewStart)

@@ -379,6 +379,18 @@ TEST_F(TreeTest, AStrangersLongChainIsLeftAgain)
     }
 }
 
+// Where a side parts again, his block came first, and nothing else decides yet.
+TEST_F(TreeTest, AStrangersBlockHidesNobodysVote)
+{
+    CBlockIndex* own = Plant(Plant(fork, 1, SLOT), 2, SLOT);
+    CBlockIndex* side = Plant(Plant(fork, 3, SLOT), 4, SLOT);
+    CBlockIndex* strange = Plant(side, 0, SLOT);
+    CBlockIndex* voter = Plant(side, 5, SLOT);
+    SetMockTime(fork->nTime + 3000 + 2 * SLOT);
+    chainActive.SetTip(own);
+    EXPECT_EQ(ChooseTip({strange, voter}), side);
+}
+
 // A wrong time server may have done it. What they signed meanwhile must not come back when its time
 // has come.
 TEST_F(TreeTest, AnHourAfterMostClocksWereFastTheirBlocksReplaceNothing)

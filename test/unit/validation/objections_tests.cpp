@@ -158,7 +158,7 @@ TEST_F(ObjectionsTest, TwoNeighboursDoNotTakeTheSlotBeforeTheirs)
 TEST_F(ObjectionsTest, SignersOfAnImportDoNotStayInMemory)
 {
     const CBlock block = ProduceBy(masternodes[0].key, Tip());
-    std::deque<CBlockIndex> imported(10000);
+    std::deque<CBlockIndex> imported(30000);
     for (CBlockIndex& index : imported) {
         index.nHeight = 1'000'000;
         NoteSigner(block, index);

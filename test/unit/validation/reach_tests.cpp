@@ -39,8 +39,10 @@ TEST_F(GivenBlocksTest, AMinoritySettlesNothing)
     EXPECT_GT(Tip()->nHeight, 250);
     EXPECT_EQ(GetFinalHeight(), final) << "nor does a block that came in turn";
     SetMockTime(GetTime() + 7200);
-    GiveBranch(MutableTip(), 13, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
-    EXPECT_GT(GetFinalHeight(), 250 - MAX_BRANCH_DEPTH);
+    GiveBranch(MutableTip(), 24, {3, 4, 5});
+    EXPECT_EQ(GetFinalHeight(), final);
+    GiveBranch(MutableTip(), 24, {6, 7, 8});
+    EXPECT_GT(GetFinalHeight(), 280 - MAX_BRANCH_DEPTH) << "together they are most";
 }
 
 TEST_F(GivenBlocksTest, TheChainSettlesAgainWhenAllMasternodesHaveGotNewKeys)
