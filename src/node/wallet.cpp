@@ -215,7 +215,7 @@ bool SetUpNewWallet()
     if (pwalletMain->nTimeFirstKey > 1) {
         TakeOverTip();
     } else {
-        pwalletMain->PassOverUsedKeys(true);
+        pwalletMain->PassOverUsedKeys(2);
     }
     return BackUp(pwalletMain);
 }

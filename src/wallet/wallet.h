@@ -254,9 +254,9 @@ public:
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
     // Takes those out of the pool that another copy of the wallet has given out as far as is known,
-    // and half of the others when it may have, and makes new ones. True when these may have been
-    // paid.
-    bool PassOverUsedKeys(bool fHalf);
+    // and makes new ones. When the wallet comes from elsewhere, one in nShare of the others goes,
+    // too; else that is 0. True when the new ones may have been paid.
+    bool PassOverUsedKeys(size_t nShare);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
@@ -515,7 +515,8 @@ private:
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
-    bool fOldCopy = false;  // the owner was told
+    bool fFromElsewhere = false;  // since this start: all keys before a paid one were given out
+    bool fOldCopy = false;        // the owner was told
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.
     std::set<uint256> setToSubmit;  // those that may be in no block and not in the pool

@@ -75,7 +75,7 @@ class KeysTest(framework.NodeTest):
         payer = self.rich_node()
         words, given = [], set()
         for paid in ([], [0, 7], []):
-            shop = self.node("-usehd", "-keypool=40", f"-addnode=127.0.0.1:{payer.port}")
+            shop = self.node("-usehd", "-keypool=200", f"-addnode=127.0.0.1:{payer.port}")
             shop.start(*words)
             words = ["-mnemonic=" + shop.dumphdinfo()["mnemonic"]]
             wait_until(lambda: shop.getbestblockhash() == payer.getbestblockhash(), "the blocks")

@@ -76,7 +76,7 @@ class WalletStartTest(framework.NodeTest):
         self.assertFalse(given.keys() & {node.getnewaddress() for _ in range(20)})
 
     def test_a_copy_leaves_addresses_to_those_who_have_not_paid(self):
-        node = self.node("-keypool=20")
+        node = self.node("-keypool=100")
         node.start()
         node.generate(3)
         node.restart()
@@ -95,7 +95,7 @@ class WalletStartTest(framework.NodeTest):
         self.assertNotIn("in use already", node.log())
 
         node.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
-        elsewhere = self.node("-keypool=20")
+        elsewhere = self.node("-keypool=100")
         elsewhere.chaindir.mkdir(parents=True)
         elsewhere.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
         for restored in (node, elsewhere):
@@ -113,8 +113,10 @@ class WalletStartTest(framework.NodeTest):
     def test_no_copy_gives_an_address_twice(self):
         """Nobody has paid yet, so the chain tells nothing."""
         for case, *options in (("older than its pool", "-usehd"), ("an index made anew", "-usehd=0"),
-                               ("the whole directory", "-usehd=0"), ("copied over it", "-usehd"),
-                               ("a standby", "-usehd=0"), ("ran out while locked", "-usehd=0")):
+                               ("the whole directory", "-usehd=0", "-keypool=100"),
+                               ("copied over it", "-usehd", "-keypool=100"),
+                               ("a standby", "-usehd=0", "-keypool=100"),
+                               ("ran out while locked", "-usehd=0")):
             with self.subTest(case):
                 node, standby = (self.node("-keypool=20", *options) for _ in range(2))
                 node.start()

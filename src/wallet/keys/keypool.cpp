@@ -68,12 +68,13 @@ std::optional<std::pair<int64_t, CKeyPool>> KeyPool::Reserve(bool fInternal)
 
 void KeyPool::KeepKey(int64_t nIndex)
 {
+    // First, since a listed key in the pool looks like an old copy after a kill.
+    file.Store([=](CWalletDB& walletdb) { return walletdb.ErasePool(nIndex); });
     if (const auto entry = reserved.find(nIndex); entry != reserved.end()) {
         usedKeys.Add({entry->second.vchPubKey.GetID()});
         reserved.erase(entry);
     }
     if (file.fFileBacked) {
-        file.Store([=](CWalletDB& walletdb) { return walletdb.ErasePool(nIndex); });
         nKeysLeftSinceAutoBackup = nWalletBackups != 0 ? nKeysLeftSinceAutoBackup - 1 : 0;
     }
     LogPrintMessage("keypool keep %d\n", nIndex);

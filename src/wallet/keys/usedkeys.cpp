@@ -49,19 +49,18 @@ static int64_t BirthOf(const fs::path& file)
                                                 file.string(), std::strerror(errno)));
 }
 
-// The disk has the lines when it returns. Otherwise it throws, and the file is as it was.
-static void Append(const fs::path& path, const std::string& lines)
+// The disk has the lines when it succeeds. Otherwise the file is as it was.
+static bool Append(const fs::path& path, const std::string& lines)
 {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "abe"), std::fclose);
-    if (file) {
-        std::setvbuf(file.get(), nullptr, _IONBF, 0);
-        const auto size = fs::file_size(path);
-        if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
-            return;
-        }
-        TruncateFile(file.get(), size);
+    if (!file) return false;
+    std::setvbuf(file.get(), nullptr, _IONBF, 0);
+    const auto size = fs::file_size(path);
+    if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
+        return true;
     }
-    Fail(path);
+    TruncateFile(file.get(), size);
+    return false;
 }
 
 static std::string LineOf(const CKeyID& id)
@@ -88,16 +87,19 @@ void UsedKeys::Open(const fs::path& file)
     }
     if (old.bad()) Fail(file);
     if (!fSame) name = GetRandHash();
-
-    // A new file at each start, since an old one can also be copied into the present one.
-    path = file.string() + ".new";
-    std::ofstream(path, std::ios::trunc);
-    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(path)) + "\n";
-    for (const CKeyID& id : ids) lines += LineOf(id);
-    Append(path, lines);
-    fs::rename(path, file);
-    CommitDirectory(file.parent_path());
     path = file;
+    if (!Renew("")) Fail(file);
+}
+
+bool UsedKeys::Renew(const std::string& more)
+{
+    const fs::path fresh = path.string() + ".new";
+    std::ofstream(fresh, std::ios::trunc);
+    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(fresh)) + "\n";
+    for (const CKeyID& id : ids) lines += LineOf(id);
+    if (!Append(fresh, lines + more) || !RenameOver(fresh, path)) return false;
+    CommitDirectory(path.parent_path());
+    return true;
 }
 
 void UsedKeys::Add(const std::vector<CKeyID>& used)
@@ -106,7 +108,11 @@ void UsedKeys::Add(const std::vector<CKeyID>& used)
     for (const CKeyID& id : used) {
         if (!Contains(id)) lines += LineOf(id);
     }
-    if (!path.empty() && !lines.empty()) Append(path, lines);
+    if (!path.empty() && !lines.empty()) {
+        // To write a long list for each key would take too long.
+        const bool fDue = ids.size() % (ids.size() / 1000 + 1) == 0;
+        if (!(fDue && Renew(lines)) && !Append(path, lines)) Fail(path);
+    }
     ids.insert(used.begin(), used.end());
 }
 
@@ -146,7 +152,7 @@ void CWallet::ReadUsedKeys()
     for (const auto& [hash, wtx] : mapWallet) {
         for (const CKeyID& id : PaidKeys(wtx)) NotePaidKey(id);
     }
-    PassOverUsedKeys(fForeign);
+    PassOverUsedKeys(fForeign ? 10 : 0);
     if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
 }
 
@@ -166,20 +172,22 @@ bool CWallet::NotePaidKey(const CKeyID& id)
 
 bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 {
-    // Fewer before a paid key than behind it: two copies that run at the same time keep apart, and
-    // neither has to leave its place whenever the other one is paid.
+    // Fewer before a paid key than behind it, and than a wallet from elsewhere passes over: two
+    // copies that run at the same time keep apart, and neither has to leave its place whenever the
+    // other one is paid.
     const std::set<int64_t>& paid = paidElsewhere[place.fInternal];
     const auto near = paid.lower_bound(place.nNumber - Reach());
-    return (near != paid.end() && *near <= place.nNumber + Reach() / 2) ||
+    return (near != paid.end() && (fFromElsewhere || *near <= place.nNumber + Reach() / 10)) ||
            keyPool.usedKeys.Contains(id);
 }
 
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
     const std::set<CKeyID> ids = PaidKeys(tx);
-    bool fNews = false;
-    for (const CKeyID& id : ids) fNews |= NotePaidKey(id);
-    const bool fMorePaid = fNews && PassOverUsedKeys(false);
+    const auto isNews = [this](const CKeyID& id) { return NotePaidKey(id); };
+    bool fMorePaid = false;
+    // It may pay the keys that follow, too.
+    while (std::ranges::count_if(ids, isNews) > 0 && PassOverUsedKeys(0)) fMorePaid = true;
 
     const auto isOwn = [this](const CTxIn& in) { return IsMine(in) != MINE_NO; };
     if (tx.IsCoinBase() || std::ranges::any_of(tx.vin, isOwn)) return fMorePaid;
@@ -189,7 +197,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
     return fMorePaid;
 }
 
-bool CWallet::PassOverUsedKeys(bool fHalf)
+bool CWallet::PassOverUsedKeys(size_t nShare)
 {
     LOCK(cs_wallet);
     std::set<int64_t> used, guessed;
@@ -199,9 +207,11 @@ bool CWallet::PassOverUsedKeys(bool fHalf)
             const CKeyID id = entry.vchPubKey.GetID();
             IsInUse(id, PlaceOf(id)) ? void(used.insert(nIndex)) : left.push_back(nIndex);
         }
-        if (fHalf) guessed.insert(left.begin(), left.begin() + (left.size() + 1) / 2);
+        const size_t nGuessed = nShare > 0 ? std::min<size_t>(left.size(), 1000) / nShare : 0;
+        guessed.insert(left.begin(), left.begin() + nGuessed);
     }
     const bool fKnown = !used.empty();
+    fFromElsewhere |= !guessed.empty();
     used.merge(guessed);
     if (used.empty()) return false;
     LogPrintMessage("%u keys of the pool may be in use already\n", used.size());

@@ -5,8 +5,10 @@
 // So whatever old file is put back, the list tells what left since.
 //
 // A wallet's file names the list that it was last used with. One that names another or none comes
-// from elsewhere, where keys may have left that this list lacks: half of those that it holds ready
-// are passed over. The rest is for this copy: should it be lost, the old backup has them, too.
+// from elsewhere, where keys may have left that this list lacks: a tenth of those that it holds
+// ready is passed over, at most 100. More would take it out of reach of its words and old backups
+// within a few moves. One that is made from its words begins anew each time, so it passes over
+// half.
 //
 // Beyond that only the chain tells. A payment to a key that the list lacks shows that another copy
 // gave it out, and with it those around it.
@@ -17,6 +19,7 @@
 
 #include <filesystem>
 #include <set>
+#include <string>
 #include <vector>
 
 // Where a key stands among those of the seed, or a random one in the pool. -1 for others.
@@ -40,6 +43,9 @@ public:
     void Add(const std::vector<CKeyID>& used);
 
 private:
+    // Makes the file anew: an old one that is copied into it then looks like what it is.
+    bool Renew(const std::string& more);
+
     std::filesystem::path path;
     std::set<CKeyID> ids;
     uint256 name;

@@ -581,6 +581,18 @@ TEST_F(TrackingTest, ALaterKeyOwnsWhatAKnownPaymentPaidIt)
     EXPECT_EQ(GetBalance(*wallet), 2 * two.vout[0].nValue + next.vout[0].nValue);
 }
 
+TEST_F(TrackingTest, APaymentToMoreKeysThanThePoolHasLeadsToTheNext)
+{
+    Restore();
+    CMutableTransaction many(chain.Spend(chain.Coinbase(++nSpent), 1e5, 0, 20));
+    for (CTxOut& out : many.vout) out.scriptPubKey = NewScript();
+    const CTransaction next = PaymentTo(NewScript());
+    Restore();
+    chain.Mine(1, {chain.Sign(many)});
+    chain.Mine(1, {next});
+    EXPECT_EQ(wallet->mapWallet.size(), 2u);
+}
+
 // The seed is there, so no key is lost for good.
 TEST_F(TrackingTest, KeysThatTheFileHasLostAreDerivedAgain)
 {
@@ -704,7 +716,7 @@ TEST_F(TrackingTest, TwoCopiesThatRunAtTheSameTimeKeepTheirPlaces)
             ready.push_back(GetScriptForDestination(entry.vchPubKey.GetID()));
         }
         chain.Mine(1, {PaymentTo(ready[60])});
-        for (int i = 0; i < 35; ++i) EXPECT_EQ(NewScript(), ready[i]);
+        for (int i = 0; i < 55; ++i) EXPECT_EQ(NewScript(), ready[i]);
         for (int i = 0; i < 9; ++i) EXPECT_EQ(std::ranges::count(ready, NewScript()), 0);
     }
 }

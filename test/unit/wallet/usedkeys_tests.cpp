@@ -49,7 +49,12 @@ TEST_F(UsedKeysTest, OnlyTheOriginalKeepsItsName)
          [&] { fs::rename(path, path.string() + "2"), fs::rename(path.string() + "2", path); },
          true},
         {"restored", [&] { fs::remove(path), fs::copy_file(copy, path); }},
-        {"restored into the present file", [&] { fs::copy_file(copy, path, overwrite); }},
+        {"restored into the file that it was copied from",
+         [&] {
+             fs::copy_file(path, copy, overwrite);
+             list.Add({NewId()});
+             fs::copy_file(copy, path, overwrite);
+         }},
         {"damaged",
          [&] {
              std::fstream(path, std::ios::in | std::ios::out).seekp(-9, std::ios::end).put('x');
@@ -85,6 +90,23 @@ TEST_F(UsedKeysTest, AKeyThatCannotBeWrittenIsNotUsed)
     list.Open(path);
     EXPECT_EQ(list.Name(), name);
     EXPECT_TRUE(list.Contains(late));
+}
+
+// Its words and old backups lead to so many keys only.
+TEST_F(WalletTest, AWalletThatMovesPassesOverFewKeys)
+{
+    const struct {
+        unsigned int ready;
+        size_t passed;
+    } cases[] = {{9, 0}, {50, 5}, {1100, 100}};
+    for (const auto& [ready, passed] : cases) {
+        ASSERT_TRUE(wallet->TopUpKeyPool(ready));
+        const std::set<int64_t> before = NumbersOf(wallet->keyPool.External());
+        fs::remove(GetDataDir() / "usedkeys.dat");
+        Load();
+        EXPECT_EQ(*NumbersOf(wallet->keyPool.External()).begin(),
+                  *std::next(before.begin(), passed));
+    }
 }
 
 // The key of a miner, say, who keeps it until he finds a block.
