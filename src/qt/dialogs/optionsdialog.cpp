@@ -49,12 +49,9 @@ public:
     }
 };
 
-bool IsUsable(const OptionsForm::Proxy& proxy)
+bool IsPort(const QString& text)
 {
-    if (!proxy.use->isChecked()) return true;
-    const int port = proxy.port->text().toInt();
-    return IsProxyHost(proxy.host->text()) && port >= 1 && port <= 65535 &&
-           proxy.port->text() == QString::number(port);
+    return text != "0" && text == QString::number(text.toUShort());
 }
 
 // A choice made for whole coins shows the same precision in milli-coins.
@@ -257,11 +254,17 @@ void OptionsDialog::confirmReset()
 QString OptionsDialog::fault() const
 {
     // The node refuses to start with a bad proxy, and this dialog could not be reached again.
-    if (!IsUsable(ui->proxy) || !IsUsable(ui->torProxy)) {
-        return tr("The supplied proxy address is invalid.");
+    for (const auto& [use, host, port] : {ui->proxy, ui->torProxy}) {
+        if (!use->isChecked()) continue;
+        if (!IsProxyHost(host->text())) return tr("The supplied proxy address is invalid.");
+        if (!IsPort(port->text())) return tr("The proxy port must be a number from 1 to 65535.");
     }
-    for (const CountBox* box : findChildren<CountBox*>()) {
-        if (const QString text = box->fault(); !text.isEmpty()) return text;
+    for (int tab = 0; tab < ui->tabWidget->count(); ++tab) {
+        for (const CountBox* box : ui->tabWidget->widget(tab)->findChildren<CountBox*>()) {
+            if (const QString text = box->fault(); !text.isEmpty()) {
+                return ui->tabWidget->tabText(tab).remove('&') + ": " + text;
+            }
+        }
     }
     return {};
 }

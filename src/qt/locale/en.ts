@@ -328,10 +328,6 @@
         <translation>The unit is too long.</translation>
     </message>
     <message>
-        <source>Invalid asset total amount</source>
-        <translation>The total amount is invalid.</translation>
-    </message>
-    <message>
         <source>Invalid first issue amount</source>
         <translation>The amount of the first issue is invalid.</translation>
     </message>

@@ -650,10 +650,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>资产单位过长</translation>
     </message>
     <message>
-        <source>Invalid asset total amount</source>
-        <translation>无效的资产总量</translation>
-    </message>
-    <message>
         <source>Invalid first issue amount</source>
         <translation>无效的首次发行量</translation>
     </message>
@@ -2472,10 +2468,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>代理的 IP 地址 (例如 IPv4：127.0.0.1 / IPv6：::1)</translation>
     </message>
     <message>
-        <source>Port of the proxy (e.g. 9050)</source>
-        <translation>代理的端口 (例如 9050)</translation>
-    </message>
-    <message>
         <source>Proxy &amp;IP:</source>
         <translation>代理 IP(&amp;I)：</translation>
     </message>
@@ -2570,6 +2562,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Show a notice when Mixwell has used most keys of the last automatic backup and a new one was made.</source>
         <translation>混维用掉上次自动备份中的大部分密钥并创建新备份时显示通知。</translation>
+    </message>
+    <message>
+        <source>The proxy port must be a number from 1 to 65535.</source>
+        <translation>代理端口必须是 1 到 65535 之间的数字。</translation>
     </message>
 </context>
 <context>
@@ -5339,8 +5335,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>请输入 %1 到 %2 之间的整数。</translation>
     </message>
     <message>
-        <source>Enter an amount up to %1, without commas and with a point before the decimals.</source>
-        <translation>请输入不超过 %1 的金额，不要使用逗号，小数前用点号。</translation>
+        <source>Enter an amount from %1 to %2: only digits and a point, at most %3 decimals.</source>
+        <translation>请输入 %1 到 %2 之间的金额：只用数字和一个小数点，最多 %3 位小数。</translation>
     </message>
 </context>
 <context>

@@ -650,10 +650,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>資產單位過長</translation>
     </message>
     <message>
-        <source>Invalid asset total amount</source>
-        <translation>無效的資產總量</translation>
-    </message>
-    <message>
         <source>Invalid first issue amount</source>
         <translation>無效的首次發行量</translation>
     </message>
@@ -2472,10 +2468,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>代理伺服器的 IP 位址 (例如 IPv4：127.0.0.1 / IPv6：::1)</translation>
     </message>
     <message>
-        <source>Port of the proxy (e.g. 9050)</source>
-        <translation>代理伺服器的連接埠 (例如 9050)</translation>
-    </message>
-    <message>
         <source>Proxy &amp;IP:</source>
         <translation>代理伺服器 IP(&amp;I)：</translation>
     </message>
@@ -2570,6 +2562,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>Show a notice when Mixwell has used most keys of the last automatic backup and a new one was made.</source>
         <translation>混維用掉上次自動備份中的大部分金鑰並建立新備份時顯示通知。</translation>
+    </message>
+    <message>
+        <source>The proxy port must be a number from 1 to 65535.</source>
+        <translation>代理伺服器連接埠必須是 1 到 65535 之間的數字。</translation>
     </message>
 </context>
 <context>
@@ -5339,8 +5335,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>請輸入 %1 到 %2 之間的整數。</translation>
     </message>
     <message>
-        <source>Enter an amount up to %1, without commas and with a point before the decimals.</source>
-        <translation>請輸入不超過 %1 的金額，不要使用逗號，小數前用點號。</translation>
+        <source>Enter an amount from %1 to %2: only digits and a point, at most %3 decimals.</source>
+        <translation>請輸入 %1 到 %2 之間的金額：只用數字和一個小數點，最多 %3 位小數。</translation>
     </message>
 </context>
 <context>

@@ -36,7 +36,8 @@ bool ReadItem(QString key, const QString& value, SendCoinsRecipient& recipient, 
 
 bool ReadAmount(const QString& text, SendCoinsRecipient& recipient)
 {
-    if (text.contains(' ')) return false;  // "1 5" may be two numbers
+    // "1 5" may be two numbers.
+    if (text.contains(' ') || text.contains(QuenaryUnits::THIN_SPACE)) return false;
     if (!recipient.fIsAsset)
         return QuenaryUnits::parse(QuenaryUnits::Coin, text, &recipient.amount);
 

@@ -4,11 +4,13 @@
 #include "qt/util/units.h"
 #include "qt/widgets/typednumber.h"
 
-#include <QScopedValueRollback>
-
 AmountSpinBox::AmountSpinBox(QWidget* parent) : NumberBox(COIN / 1000, parent)
 {
     setAlignment(Qt::AlignRight);
+    // What replaces a selection is another number.
+    connect(lineEdit(), &QLineEdit::selectionChanged, this, [this] {
+        if (lineEdit()->hasSelectedText()) fromComma = false;
+    });
 }
 
 void AmountSpinBox::setDisplayUnit(int unit)
@@ -19,26 +21,23 @@ void AmountSpinBox::setDisplayUnit(int unit)
         setValue(*amount);
     } else {
         clear();
-        Q_EMIT valueChanged();
     }
 }
 
-void AmountSpinBox::setAsset(bool asset, int decimals)
+void AmountSpinBox::setAsset(bool asset, int decimals, const QString& unitText)
 {
     isAsset = asset;
     assetDecimals = decimals;
+    assetUnit = unitText;
     clear();
 }
 
 QValidator::State AmountSpinBox::validate(QString& text, int& pos) const
 {
     // A comma shows as a point as long as it can be nothing else: "1.23", but then "1,234".
-    if (!beforeComma.isEmpty() && text.startsWith(beforeComma + '.')) {
-        text[beforeComma.size()] = ',';
-    }
-    const bool comma = text.count(',') == 1 && TypedNumber::amount(text);
-    beforeComma = comma ? text.section(',', 0, 0) : QString();
-    if (comma) text.replace(',', '.');
+    if (const int point = text.indexOf('.'); fromComma && point >= 0) text[point] = ',';
+    fromComma = text.count(',') == 1 && TypedNumber::amount(text);
+    if (fromComma) text.replace(',', '.');
     return NumberBox::validate(text, pos);
 }
 
@@ -49,11 +48,12 @@ qint64 AmountSpinBox::most() const
 
 std::optional<qint64> AmountSpinBox::parse(const QString& text) const
 {
-    const std::optional<QString> number = TypedNumber::amount(text);
+    // Amounts are copied with their unit.
+    const QString ownUnit = ' ' + QuenaryUnits::name(displayUnit, isAsset, assetUnit);
+    const std::optional<QString> number =
+        TypedNumber::amount(text.endsWith(ownUnit) ? text.chopped(ownUnit.size()) : text);
     CAmount amount = 0;
-    if (!number ||
-        !QuenaryUnits::parse(isAsset ? assetDecimals : displayUnit, *number, &amount, isAsset) ||
-        amount > most()) {
+    if (!number || !QuenaryUnits::parse(unit(), *number, &amount, isAsset) || amount > most()) {
         return std::nullopt;
     }
     return amount;
@@ -61,14 +61,13 @@ std::optional<qint64> AmountSpinBox::parse(const QString& text) const
 
 QString AmountSpinBox::format(qint64 value) const
 {
-    beforeComma.clear();
-    return QuenaryUnits::format(isAsset ? assetDecimals : displayUnit, value, false,
-                                QuenaryUnits::GroupAlways, isAsset);
+    fromComma = false;
+    return QuenaryUnits::format(unit(), value, false, QuenaryUnits::GroupAlways, isAsset);
 }
 
 QString AmountSpinBox::describeFault() const
 {
     if (text().isEmpty()) return {};
-    const QScopedValueRollback<QString> unchanged(beforeComma);  // by what is not in the box
-    return TypedNumber::amountFault(format(most()));
+    return TypedNumber::amountFault(least(), most() / QuenaryUnits::factor(unit(), isAsset),
+                                    QuenaryUnits::decimals(unit(), isAsset));
 }

@@ -13,7 +13,7 @@ public:
     // Shows the same amount in that unit of the coin.
     void setDisplayUnit(int unit);
     // Empties the box.
-    void setAsset(bool isAsset, int decimals);
+    void setAsset(bool isAsset, int decimals, const QString& unitText);
 
     QValidator::State validate(QString& text, int& pos) const override;
 
@@ -25,8 +25,11 @@ protected:
     QString describeFault() const override;
 
 private:
+    int unit() const { return isAsset ? assetDecimals : displayUnit; }
+
     int displayUnit = 0;
     bool isAsset = false;
     int assetDecimals = 0;
-    mutable QString beforeComma;  // what stands before a point that was typed as a comma
+    QString assetUnit;
+    mutable bool fromComma = false;  // the point in the text
 };

@@ -4,15 +4,14 @@
 
 #include <QLineEdit>
 
-CustomDoubleValidator::CustomDoubleValidator(double bottom, double top, int decimals,
+CustomDoubleValidator::CustomDoubleValidator(qint64 bottom, qint64 top, int decimals,
                                              QLineEdit* edit)
     : QDoubleValidator(bottom, top, decimals, edit)
 {
     edit->setValidator(this);
-    connect(edit, &QLineEdit::textChanged, this, [this, edit] {
-        const QString most = QString::number(this->top(), 'f', 0);
-        TypedNumber::setFault(
-            edit, edit->hasAcceptableInput() ? QString() : TypedNumber::amountFault(most));
+    const QString fault = TypedNumber::amountFault(bottom, top, decimals);
+    connect(edit, &QLineEdit::textChanged, this, [edit, fault] {
+        TypedNumber::setFault(edit, edit->hasAcceptableInput() ? QString() : fault);
     });
 }
 

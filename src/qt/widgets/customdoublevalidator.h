@@ -9,7 +9,7 @@ class QLineEdit;
 class CustomDoubleValidator : public QDoubleValidator
 {
 public:
-    CustomDoubleValidator(double bottom, double top, int decimals, QLineEdit* edit);
+    CustomDoubleValidator(qint64 bottom, qint64 top, int decimals, QLineEdit* edit);
 
     State validate(QString& text, int& position) const override;
 };

@@ -2,8 +2,6 @@
 
 #include "qt/widgets/typednumber.h"
 
-#include <QLineEdit>
-
 #include <algorithm>
 
 NumberBox::NumberBox(qint64 step, QWidget* parent) : QAbstractSpinBox(parent), step(step)
@@ -15,6 +13,12 @@ NumberBox::NumberBox(qint64 step, QWidget* parent) : QAbstractSpinBox(parent), s
 void NumberBox::setValue(qint64 value)
 {
     lineEdit()->setText(format(value));
+    Q_EMIT valueChanged();
+}
+
+void NumberBox::clear()
+{
+    QAbstractSpinBox::clear();
     Q_EMIT valueChanged();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QAbstractSpinBox>
+#include <QLineEdit>
 
 #include <optional>
 
@@ -12,9 +13,12 @@ class NumberBox : public QAbstractSpinBox
     Q_PROPERTY(qint64 value READ value WRITE setValue NOTIFY valueChanged USER true)
 
 public:
+    // Hides that of the toolkit, which shows the end of a line as a blank: two lines are no number.
+    QString text() const { return lineEdit()->text(); }
     // 0 when the text is no number that the box takes.
     qint64 value() const { return parse(text()).value_or(0); }
     void setValue(qint64 value);
+    void clear() override;
     // What is wrong with the text; nothing with that of an empty box for amounts.
     QString fault() const;
     void setSingleStep(qint64 newStep) { step = newStep; }

@@ -73,7 +73,7 @@ void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, 
     assetUnit->setText(AssetText::unit(unitText));
     assetUnit->setVisible(isAsset);
     amount->setFixedWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
-    amount->setAsset(isAsset, decimals);
+    amount->setAsset(isAsset, decimals, assetUnit->text());
     setFault({});
 }
 

@@ -1,7 +1,6 @@
 #include "qt/widgets/typednumber.h"
 
 #include "qt/util/guiutil.h"
-#include "qt/util/units.h"
 
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -13,8 +12,10 @@ std::optional<QString> TypedNumber::amount(QString text)
     static const QRegularExpression NUMBER(
         "^(?=.*[0-9])0*([0-9]*|[1-9][0-9]{0,2}(?: [0-9]{3})+)(?:[.,]([0-9]*))?$");
 
-    // The fields write thin spaces, and who changes their text need not move them.
-    text = text.trimmed().remove(QuenaryUnits::THIN_SPACE);
+    // What nobody sees, and the fields' own thin spaces: who changes a text need not move them.
+    static const QRegularExpression IGNORED("[\\p{Cf}\u2009]");
+    static const QRegularExpression BLANK("\\p{Zs}");
+    text = text.remove(IGNORED).replace(BLANK, " ").trimmed();
     if (text.isEmpty()) return text;
     const QRegularExpressionMatch parts = NUMBER.match(text);
     if (!parts.hasMatch() || GROUPED.match(text).hasMatch()) return std::nullopt;
@@ -45,10 +46,12 @@ void TypedNumber::tellFault(const QWidget* field)
     QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())), field->toolTip());
 }
 
-QString TypedNumber::amountFault(const QString& most)
+QString TypedNumber::amountFault(qint64 least, qint64 most, int decimals)
 {
-    return tr("Enter an amount up to %1, without commas and with a point before the decimals.")
-        .arg(most);
+    return tr("Enter an amount from %1 to %2: only digits and a point, at most %3 decimals.")
+        .arg(least)
+        .arg(most)
+        .arg(decimals);
 }
 
 QString TypedNumber::countFault(qint64 least, qint64 most)

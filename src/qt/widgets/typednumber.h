@@ -25,7 +25,7 @@ public:
     static void setFault(QWidget* field, const QString& fault);
     // Shows the tool tip of the field without waiting for the mouse.
     static void tellFault(const QWidget* field);
-    static QString amountFault(const QString& most);
+    static QString amountFault(qint64 least, qint64 most, int decimals);
     static QString countFault(qint64 least, qint64 most);
 
     // Marks the field whenever it holds anything else.

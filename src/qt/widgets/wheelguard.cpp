@@ -25,9 +25,7 @@ bool WheelGuard::eventFilter(QObject* object, QEvent* event)
     if (event->type() == QEvent::Polish && widget->focusPolicy() == Qt::WheelFocus) {
         widget->setFocusPolicy(Qt::StrongFocus);
     }
-    if (event->type() != QEvent::Wheel || widget->hasFocus() || !ChangesByWheel(widget)) {
-        return false;
-    }
+    if (event->type() != QEvent::Wheel || !ChangesByWheel(widget)) return false;
     event->ignore();
     return true;
 }

@@ -2,8 +2,8 @@
 
 #include <QObject>
 
-// Installed on the application, before any widget is made, it decides who may take the wheel: a
-// field only while it has the focus, which the wheel never gives. Otherwise the page scrolls.
+// Installed on the application, before any widget is made, it lets the wheel scroll and do nothing
+// else: no field changes or gets the focus.
 class WheelGuard : public QObject
 {
     Q_OBJECT

@@ -87,7 +87,7 @@ public:
 protected:
     void showEvent(QShowEvent*) override
     {
-        // Left to itself, the focus goes to the first filter, which the wheel would then change.
+        // Left to itself, the focus goes to the first filter, which the arrow keys would change.
         if (!focusWidget()) findChild<QTableView*>()->setFocus();
     }
 };

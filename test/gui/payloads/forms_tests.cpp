@@ -224,13 +224,16 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
          {{{"assetsDescEdit", ideographs(101)}}, "The description is too long", ""},
          {{{"assetsUnitEdit", "rmb"}}, "The unit is reserved", ""},
          {{{"decimalEdit", "4,5"}}, "number of decimals", "decimalEdit"},
-         {{{"totalAssetsEdit", "1,000"}}, "without commas", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "99.9999"}}, "The total amount is invalid", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "1000.00001"}}, "match the number of decimals", "decimalEdit"},
+         {{{"totalAssetsEdit", "1,000"}}, "only digits and a point", "totalAssetsEdit"},
+         {{{"totalAssetsEdit", "99.9999"}}, "from 100 to 200000000000000: ", "totalAssetsEdit"},
          {{{"firstAssetsEdit", "1000000.0001"}}, "The first issue exceeds the total", ""},
          {{{"firstAssetsEdit", "19999"}}, "The candy exceeds the first issue", ""},
          {{{"firstAssetsEdit", "20099.9999"}}, "at least 100 units must remain", ""},
          {{{"commentsEdit", ideographs(167)}}, "The memo is too long", "commentsEdit"}});
+    expectRefusals(
+        "distributeButton", sound,
+        {{{{"totalAssetsEdit", "1000.00001"}}, "match the number of decimals", "decimalEdit"}});
+    EXPECT_EQ(find("decimalEdit", page)->styleSheet(), "") << "once the total fits them";
     expectRefusals(
         "detectExistButton", {},
         {{{{"assetsNameEdit", "Wheat"}}, "The asset name is already taken", "assetsNameEdit"}});
@@ -243,8 +246,10 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
     QTest::keyClick(total, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(total->text(), "2,000,000");
     EXPECT_EQ(total->styleSheet(), "background:#FF8080");
-    fill({{"totalAssetsEdit", "2000"}});
+    fill({{"totalAssetsEdit", "100.000"}});
     EXPECT_EQ(total->styleSheet(), "");
+    QTest::keyClick(total, Qt::Key_Return);
+    EXPECT_EQ(total->text(), "100.0000");
 }
 
 TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)

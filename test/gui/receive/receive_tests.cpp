@@ -208,7 +208,7 @@ TEST_F(Receive, WithoutAnAddressTheFormStays)
     fill("Stall", "1,500");
     click(field("receiveButton"));
     EXPECT_EQ(stored().rowCount(), 2) << "for an amount that may be two";
-    EXPECT_SAYS(field("reqAmount")->focusProxy()->toolTip(), "commas");
+    EXPECT_SAYS(field("reqAmount")->focusProxy()->toolTip(), "only digits and a point");
     screenshot("receive-no-amount");
 
     CWallet& wallet = *walletModel()->getWallet();

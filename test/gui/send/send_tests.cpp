@@ -164,7 +164,7 @@ TEST_F(SendTest, SendsNothingThatIsWrong)
     for (QWidget* field : {find("payAmount", row(0)), find("lockedMonth", row(1))}) {
         EXPECT_TRUE(isMarked(field));
     }
-    EXPECT_SAYS(find("payAmount", row(0))->focusProxy()->toolTip(), "commas");
+    EXPECT_SAYS(find("payAmount", row(0))->focusProxy()->toolTip(), "only digits and a point");
     screenshot("send-no-amount");
     click(find("lockedMonthCheckBox", row(1)));
 

@@ -90,7 +90,7 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
         QTest::keyClick(window(), Qt::Key(Qt::Key_1 + i), Qt::ControlModifier);
         EXPECT_EQ(title(), titles[i]);
         EXPECT_FALSE(qobject_cast<QComboBox*>(QApplication::focusWidget()))
-            << "the wheel would change it on " << titles[i];
+            << "the arrow keys would change it on " << titles[i];
         screenshot("page-" + title());
     }
     expectToFitSmallScreens();

@@ -5,6 +5,7 @@
 #include "payload/names.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/units.h"
 #include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/buttons.h"
 #include "qt/widgets/customdoublevalidator.h"
@@ -32,6 +33,16 @@ CAmount ParseUnfinishedTotal(const QString& typed, int decimals)
     if (const int point = text.indexOf('.'); point >= 0) text.truncate(point + 1 + decimals);
     CAmount total = 0;
     return ParseFixedPoint(text.toStdString(), decimals, &total) ? total : 0;
+}
+
+// Shows what a point means: "100.000" becomes "100.0000".
+void WriteOut(QLineEdit* edit)
+{
+    const QString number = TypedNumber::amount(edit->text()).value_or(QString());
+    CAmount amount = 0;
+    if (number.isEmpty() || !QuenaryUnits::parse(MIN_ASSET_DECIMALS, number, &amount, true)) return;
+    edit->setText(
+        QuenaryUnits::format(MIN_ASSET_DECIMALS, amount, false, QuenaryUnits::GroupAlways, true));
 }
 }  // namespace
 
@@ -139,9 +150,15 @@ void AssetsDistribute::connectFields()
         commentsEdit->clear();
         showMode();
     });
+    for (QLineEdit* edit : {totalAssetsEdit, firstAssetsEdit}) {
+        connect(edit, &QLineEdit::editingFinished, this, [edit] { WriteOut(edit); });
+    }
     connect(assetsNameComboBox, &QComboBox::currentTextChanged, this, &Self::updateTotalAssetsEdit);
     connect(totalAssetsEdit, &QLineEdit::textChanged, this, &Self::updateCandyValue);
     connect(decimalEdit, &QLineEdit::textChanged, this, &Self::updateCandyValue);
+    // A total with too many decimals has marked them.
+    connect(totalAssetsEdit, &QLineEdit::textChanged, decimalEdit,
+            [this] { GUIUtil::setValidInput(decimalEdit, decimalEdit->toolTip().isEmpty()); });
     connect(assetsUnitEdit, &QLineEdit::textChanged, this, &Self::updateCandyValue);
     connect(assetsCandyRatioSlider, &QSlider::valueChanged, this, &Self::updateCandyValue);
     connect(distributeCheckBox, &QCheckBox::toggled, this, &Self::enableCandy);

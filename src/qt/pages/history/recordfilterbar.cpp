@@ -259,7 +259,8 @@ void RecordFilterBar::dateRangeChanged(QDateTimeEdit* edited)
 
 void RecordFilterBar::changedAmount()
 {
-    const QString text = TypedNumber::amount(amountWidget->text()).value_or(QString());
+    const QString text =
+        amountWidget->hasAcceptableInput() ? *TypedNumber::amount(amountWidget->text()) : QString();
     CAmount coins = 0;
     if (!QuenaryUnits::parse(options->getDisplayUnit(), text, &coins)) {
         // An amount too small for the unit counts as 0, any other that does not parse as too large.

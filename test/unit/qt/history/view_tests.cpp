@@ -150,7 +150,9 @@ TEST_F(HistoryView, FiltersWorkAndAreRemembered)
     EXPECT_EQ(shownWith("amountWidget", "0.5"), 3);
     EXPECT_EQ(shownWith("amountWidget", "1.5"), 1);
     EXPECT_EQ(shownWith("amountWidget", "1,5"), 1);
-    EXPECT_EQ(shownWith("amountWidget", "1,500"), 3) << "which is no amount";
+    for (const char* red : {"1,500", "9.000000001"}) {
+        EXPECT_EQ(shownWith("amountWidget", red), 3) << red;
+    }
 
     Choose("typeWidget", "Received with");
     EXPECT_EQ(ShownRows(), 2);

@@ -187,7 +187,7 @@ TEST_F(Options, ANumberThatDoesNotFitIsNotStored)
         QTest::keyClicks(amount, keys);
         EXPECT_EQ(amount->text(), keys);
         EXPECT_EQ(Find<QPushButton>("okButton")->isEnabled(), fits);
-        EXPECT_EQ(Status() == "Enter a whole number from 2 to 2000.", !fits);
+        EXPECT_EQ(Status() == "Wallet: Enter a whole number from 2 to 2000.", !fits);
     }
     Ok();
     EXPECT_EQ(Get(O::MixwellAmount), "500");
@@ -195,19 +195,19 @@ TEST_F(Options, ANumberThatDoesNotFitIsNotStored)
 
 TEST_F(Options, AProxyThatIsAcceptedLetsTheNodeStart)
 {
-    const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"127.0.0.1", "9150", "127.0.0.1:9150"},
-        {"::1", "9050", "[::1]:9050"},
-        {"", "9050", nullptr},
-        {"localhost", "9050", nullptr},
-        {"0.0.0.0", "9050", nullptr},
-        {"127.0.0.1:80", "9050", nullptr},
-        {"127.0.0.1", "70000", nullptr},
-        {"127.0.0.1", "1,080", nullptr},
-        {"127.0.0.1", "", nullptr},
+    const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+        {"127.0.0.1", "9150", "127.0.0.1:9150", "restart"},
+        {"::1", "9050", "[::1]:9050", "restart"},
+        {"", "9050", nullptr, "address"},
+        {"localhost", "9050", nullptr, "address"},
+        {"0.0.0.0", "9050", nullptr, "address"},
+        {"127.0.0.1:80", "9050", nullptr, "address"},
+        {"127.0.0.1", "70000", nullptr, "port"},
+        {"127.0.0.1", "1,080", nullptr, "port"},
+        {"127.0.0.1", "", nullptr, "port"},
     };
     for (const auto& [suffix, option] : {std::pair("", "-proxy"), {"Tor", "-onion"}}) {
-        for (const auto& [host, port, stored] : cases) {
+        for (const auto& [host, port, stored, said] : cases) {
             SCOPED_TRACE(std::string(option) + " " + host + " " + port);
             settings.clear();
             Start();
@@ -216,7 +216,7 @@ TEST_F(Options, AProxyThatIsAcceptedLetsTheNodeStart)
             use->click();
             Find<QLineEdit>(QByteArray("proxyIp") + suffix)->setText(host);
             Find<QLineEdit>(QByteArray("proxyPort") + suffix)->setText(port);
-            EXPECT_EQ(Status() == "The supplied proxy address is invalid.", !stored);
+            EXPECT_TRUE(Status().contains(said)) << Status().toStdString();
             EXPECT_EQ(Find<QPushButton>("okButton")->isEnabled(), stored != nullptr);
             if (!stored) use->click();
             Ok();

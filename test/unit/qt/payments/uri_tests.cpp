@@ -40,6 +40,7 @@ TEST(Uri, Reading)
         {"kova:Xa?amount=1.123456789", "refused"},
         {"kova:Xa?amount=1,5", "refused"},
         {"kova:Xa?amount=1%205", "refused"},
+        {"kova:Xa?amount=1%E2%80%895", "refused"},
         {"kova:Xa?req-x=y", "refused"},
         {"kova:Xa?req-assetName=GOLD", "refused"},
         {"other:Xa", "refused"},

@@ -76,6 +76,9 @@ TEST(TypedNumber, ReadsOnlyWhatCanMeanOneAmount)
         {"1234,567", "1234.567"},
         {" 1 000 000,50\n", "1000000.50"},
         {"1\u2009234.50", "1234.50"},
+        {"\ufeff1\u00a0000\u202f000\u200b\u200e", "1000000"},
+        {"1\u00a05", "none"},
+        {"2\n500", "none"},
         {"1,234", "none"},
         {"10 50", "none"},
         {"0 123", "none"},
@@ -127,7 +130,8 @@ TEST_F(AmountField, KeepsWhatIsTypedAndTakesOnlyAmounts)
         EXPECT_EQ(field.textValue(), left);
         EXPECT_EQ(field.value(), amount);
         EXPECT_EQ(IsRed(box()), amount == 0);
-        EXPECT_EQ(box()->toolTip().contains("without commas"), amount == 0);
+        EXPECT_EQ(box()->toolTip().contains("0 to 37000000: only digits and a point, at most 8"),
+                  amount == 0);
     }
     type("");
     EXPECT_FALSE(IsRed(box()));
@@ -137,6 +141,12 @@ TEST_F(AmountField, KeepsWhatIsTypedAndTakesOnlyAmounts)
     type("1");
     EXPECT_FALSE(IsRed(box()));
     EXPECT_EQ(box()->toolTip(), "");
+
+    type("1,234");
+    const QSignalSpy changes(&field, &QuenaryAmountField::valueChanged);
+    box()->clear();  // as Ctrl+U does
+    EXPECT_FALSE(IsRed(box()));
+    EXPECT_EQ(changes.size(), 1);
 }
 
 TEST_F(AmountField, ReadsItsOwnPointAsOneWhenZerosAreDeleted)
@@ -152,12 +162,26 @@ TEST_F(AmountField, ReadsItsOwnPointAsOneWhenZerosAreDeleted)
     type("1,234567891");
     for (int i = 0; i < 6; ++i) QTest::keyClick(box(), Qt::Key_Backspace);
     EXPECT_EQ(box()->text(), "1,234") << "which was typed with a comma";
+}
 
-    type("1,23");
-    QApplication::clipboard()->setText("5.678");
-    QTest::keyClick(box(), Qt::Key_A, Qt::ControlModifier);
-    QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
-    EXPECT_EQ(field.value(), 567800000) << "another number";
+TEST_F(AmountField, ReadsWhatIsPastedOverAnotherAmount)
+{
+    const std::pair<const char*, CAmount> cases[] = {
+        {"5.678", 567800000},
+        {"1.234", 123400000},
+        {"12.5\n", 1250000000},
+        {"2\n500", 0},
+        {"1000.00000000 KOVA", 1000 * COIN},
+        {"1000.00000 mKOVA", 0},
+    };
+    for (const auto& [pasted, amount] : cases) {
+        type("1,23");
+        QApplication::clipboard()->setText(pasted);
+        QTest::keyClick(box(), Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClick(box(), Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(field.value(), amount) << pasted;
+        EXPECT_EQ(IsRed(box()), amount == 0) << pasted;
+    }
 }
 
 TEST_F(AmountField, KeepsItsAmountInAnotherUnitAndStepsWithinTheLimits)
@@ -187,6 +211,7 @@ TEST_F(AmountField, CountsAnAssetInItsDecimals)
     type("1012.34567");
     EXPECT_TRUE(IsRed(box()));
     type("1012.3456");
+    box()->findChild<QLineEdit*>()->insert(" “<s>”");
     leave();
     EXPECT_EQ(field.value(), 10123456);
     EXPECT_EQ(field.textValue(), "1012.3456");

@@ -15,7 +15,7 @@
 #include <QTabBar>
 #include <QVBoxLayout>
 
-TEST(WheelGuard, OnlyTheFieldWithTheFocusTakesTheWheel)
+TEST(WheelGuard, TheWheelScrollsThePageAndChangesNoField)
 {
     SelectParams("main");
     WheelGuard guard;
@@ -55,21 +55,14 @@ TEST(WheelGuard, OnlyTheFieldWithTheFocusTakesTheWheel)
     QScrollBar* const bar = area.verticalScrollBar();
     for (const auto& [field, value] : fields) {
         SCOPED_TRACE(field->metaObject()->className());
-        address.setFocus();
-        bar->setValue(0);
         const QString before = value();
-        TurnWheel(field, -1);
-        EXPECT_EQ(value(), before);
-        EXPECT_TRUE(address.hasFocus());
-        EXPECT_GT(bar->value(), 0);
-
-        bar->setValue(0);
-        field->setFocus();
-        TurnWheel(field, -1);
-        EXPECT_NE(value(), before);
-        // The toolkit's tab bar steps and hands the wheel on.
-        if (field != &tabs) {
-            EXPECT_EQ(bar->value(), 0);
+        for (QWidget* focused : {static_cast<QWidget*>(&address), field}) {
+            focused->setFocus();
+            bar->setValue(0);
+            TurnWheel(field, -1);
+            EXPECT_EQ(value(), before);
+            EXPECT_TRUE(focused->hasFocus());
+            EXPECT_GT(bar->value(), 0);
         }
     }
     // They belong to this function.
