@@ -214,14 +214,18 @@ CBlockIndex* ChooseTip(const Ends& ends)
         return ends.empty() ? nullptr : *std::ranges::max_element(ends, isWorse);
     }
     Ends rivals;
-    std::set<const CBlockIndex*> strangers;
+    std::set<const CBlockIndex*> seen;  // thousands may stand on the same block
     for (CBlockIndex* end : ends) {
         CutBack(end);
         const CBlockIndex& fork = *chainActive.FindFork(end);
-        if (!IsInReach(fork, *end) || !HasWayBackTo(fork)) continue;
-        while (end != &fork && IsByStranger(*end, fork) && strangers.insert(end).second)
+        if (!HasWayBackTo(fork)) continue;
+        while (end != &fork && seen.insert(end).second) {
+            if (!IsByStranger(*end, fork)) {
+                if (IsInReach(fork, *end)) rivals.push_back(end);
+                break;
+            }
             end = end->pprev;
-        if (end != &fork && !strangers.contains(end)) rivals.push_back(end);
+        }
     }
     CBlockIndex* const winner = FindWinner(tip, rivals);
     CBlockIndex* const from = chainActive[chainActive.FindFork(winner)->nHeight];

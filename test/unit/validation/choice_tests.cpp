@@ -391,6 +391,19 @@ TEST_F(TreeTest, AStrangersBlockHidesNobodysVote)
     EXPECT_EQ(ChooseTip({strange, voter}), side);
 }
 
+// Nobody can have a node compare all the short branches that it ever met.
+TEST_F(TreeTest, StrangersMakeNoBranchLongEnough)
+{
+    CBlockIndex* own = fork;
+    for (int i = 0; i < 40; ++i) own = Plant(own, 1, SLOT);
+    CBlockIndex* side = Plant(Plant(fork, 2, SLOT), 3, SLOT);
+    for (int i = 0; i < 5; ++i) side = Plant(side, 0, SLOT);
+    SetMockTime(own->nTime + 3600);
+    chainActive.SetTip(own);
+    EXPECT_EQ(ChooseTip({side}), own);
+    EXPECT_NE(ChooseTip({Plant(side, 2, SLOT)}), own);
+}
+
 // A wrong time server may have done it. What they signed meanwhile must not come back when its time
 // has come.
 TEST_F(TreeTest, AnHourAfterMostClocksWereFastTheirBlocksReplaceNothing)
