@@ -175,7 +175,7 @@ int64_t JposTurns::FindBlockTime(const CBlockIndex& prev, int64_t now)
         time = std::max(time, prev.GetBlockTime() + g_nAdjacentBlockInterval);
     }
     // After a timeout the loop begins in the midst of a slot.
-    while (time < now && GetLoop(prev, time) != loop) ++time;
+    while (time < now && FindOccasion(prev, time) != FindOccasion(prev, now)) ++time;
     return time;
 }
 
