@@ -345,7 +345,7 @@ void CMasternodeMan::ProcessPing(CNode* pfrom, const CMasternodePing& mnp, CConn
     LOCK2(cs_main, cs);
     CMasternode* pmn = Find(outpoint);
     if (mnp.CheckAndUpdate(pmn, false, connman)) {
-        if (IsFullySynced() && mnp.IsNews()) {
+        if (IsFullySynced() && mnp.IsFromTip()) {
             AddTimeData(outpoint.ToStringShort(), GetPeerClockOffset(mnp.sigTime));
         }
         return;

@@ -39,7 +39,7 @@ bool CMasternodePing::IsTooFarAhead() const
     return SecondsBetween(GetAdjustedTime(), sigTime) > MN_MAX_FUTURE_SECONDS;
 }
 
-bool CMasternodePing::IsNews() const
+bool CMasternodePing::IsFromTip() const
 {
     return LookupBlockIndex(blockHash)->nHeight >= chainActive.Height() - PING_BLOCK_DEPTH;
 }

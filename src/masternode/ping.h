@@ -42,9 +42,9 @@ public:
     // So old that its masternode would need a new start.
     bool IsExpired() const;
     bool IsTooFarAhead() const;
-    // Whether it was made on the tip. Those that come with the list are older. The caller holds
-    // cs_main, and the block is known.
-    bool IsNews() const;
+    // Whether it was made on this node's tip or a later one, and so tells the time: those that come
+    // with the list are minutes old. The caller holds cs_main, and the block is known.
+    bool IsFromTip() const;
 
     // Of input and time alone, so a forged ping can have the hash of a true one.
     uint256 GetHash() const;
