@@ -16,8 +16,8 @@
 
 namespace
 {
-// Blocks so far from the tip are forgotten. Half of 14,000 masternodes sign above that, and
-// branches leave the chain there. An import reads millions before the first is connected.
+// Blocks so far from the tip are forgotten, and settle nothing. In so many half of 14,000
+// masternodes have a turn. An import reads millions before the first is connected.
 constexpr int KEPT_BLOCKS = 10000;
 
 std::unordered_map<const CBlockIndex*, CKeyID> signers;
