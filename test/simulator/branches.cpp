@@ -4,7 +4,8 @@
 //     build/bin/simulate_branches [RUNS [MASTERNODES]]
 //
 // plays each network five times, or as often as given, and with a second number only networks of
-// that size. A line tells the median and the worst of the runs. Thirty take some minutes.
+// that size. A line tells the median and the worst of the runs. With 3,000 masternodes each run
+// takes a minute or two.
 //
 // Only the turns are simpler than the real ones: nine masternodes are drawn for each nine blocks.
 // What a node holds against a block's money is not played.
@@ -23,6 +24,7 @@
 #include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/loophooks.h"
+#include "validation/reach.h"
 #include "validation/signers.h"
 
 #include <algorithm>
@@ -41,8 +43,7 @@ constexpr int SLOT = 30;
 constexpr int LEAST_INTERVAL = 28;
 constexpr int TIMEOUT = 600;
 constexpr int SEATS = 9;
-constexpr int HISTORY = 1600;
-constexpr int SILENCE = 1400;  // from that block on
+constexpr int SILENCE = 200;  // so many blocks
 
 std::mt19937 generator;
 
@@ -173,18 +174,22 @@ private:
     int mostReplaced = 0;
 };
 
-// A chain on which all have signed in their turns. Some slots stay empty, of late all those of the
-// first masternodes, if they are silent.
+// A chain on which all have signed in their turns, long enough to settle. Some slots stay empty, of
+// late all those of the first masternodes, if they are silent.
 CBlockIndex* GrowHistory(int masternodes, TestChain& chain, int silent = 0)
 {
     static CBlockIndex* const lastMined = chainActive.Tip();
     tree.Found(lastMined, chain, masternodes);
     CBlockIndex* tip = lastMined;
     int64_t time = tip->GetBlockTime();
-    for (int i = 0; i < HISTORY; ++i) {
+    ForgetSettledHeight();
+    for (int left = 1600 + 2 * masternodes; left > 0; --left) {
         do time += SLOT;
-        while (Happens(0.05) || (i >= SILENCE && tree.SeatAt(*tip, time) < silent));
+        while (Happens(0.05) || (left <= SILENCE && tree.SeatAt(*tip, time) < silent));
         tip = tree.Grow(tip, time, tree.SeatAt(*tip, time));
+        SetMockTime(time);
+        chainActive.SetTip(tip);
+        NoteConnected(*tip);
     }
     return tip;
 }
@@ -206,7 +211,8 @@ void PlayHiddenBranch(TestChain& chain, int masternodes, int percent, int runs)
         const int64_t now = tip->GetBlockTime() + SLOT;
         SetMockTime(now);
         replaced.push_back(0);
-        for (int depth = 1; depth < 900; depth += 1 + depth / 10) {
+        const int reach = tip->nHeight - GetFinalHeight();
+        for (int depth = 1; depth < reach; depth += 1 + depth / 10) {
             CBlockIndex* const fork = tip->GetAncestor(tip->nHeight - depth);
             Node node(fork);
             node.Learn(tip);
@@ -327,7 +333,7 @@ int main(int argc, char** argv)
     chain.Mine(g_nStartJPOSHeight - 1);
     LOCK(cs_main);
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
-    for (const int masternodes : played({7, 20, 60, 200, 1000})) {
+    for (const int masternodes : played({7, 20, 60, 200, 1000, 3000})) {
         for (const int percent : {7, 15, 20, 25, 30, 35, 40, 45}) {
             PlayHiddenBranch(chain, masternodes, percent, runs);
         }
