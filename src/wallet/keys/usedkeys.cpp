@@ -149,9 +149,7 @@ void CWallet::ReadUsedKeys()
         for (const CKeyID& id : ready) given.erase(id);
         list.Add({given.begin(), given.end()});
     }
-    for (const auto& [hash, wtx] : mapWallet) {
-        for (const CKeyID& id : PaidKeys(wtx)) NotePaidKey(id);
-    }
+    for (const auto& [hash, wtx] : mapWallet) NotePaidKeys(PaidKeys(wtx));
     PassOverUsedKeys(fForeign ? 10 : 0);
     if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
 }
@@ -163,18 +161,22 @@ KeyPlace CWallet::PlaceOf(const CKeyID& id) const
     return {key->second.nChangeIndex != 0, key->second.extPubKey.nChild};
 }
 
-bool CWallet::NotePaidKey(const CKeyID& id)
+bool CWallet::NotePaidKeys(const std::set<CKeyID>& ids)
 {
-    const auto [fInternal, nNumber] = PlaceOf(id);
-    if (nNumber == -1 || keyPool.usedKeys.Contains(id)) return false;
-    return paidElsewhere[fInternal].insert(nNumber).second;
+    bool fNews = false;
+    for (const CKeyID& id : ids) {
+        const auto [fInternal, nNumber] = PlaceOf(id);
+        if (nNumber == -1 || keyPool.usedKeys.Contains(id)) continue;
+        fNews |= paidElsewhere[fInternal].insert(nNumber).second;
+    }
+    return fNews;
 }
 
 bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 {
-    // Fewer before a paid key than behind it, and than a wallet from elsewhere passes over: two
-    // copies that run at the same time keep apart, and neither has to leave its place whenever the
-    // other one is paid.
+    // Those before a paid key were given out where this wallet comes from. In one that stayed they
+    // are its own, but for the last few, fewer than a copy passes over: so two that run at the same
+    // time keep apart, and neither has to leave its place whenever the other one is paid.
     const std::set<int64_t>& paid = paidElsewhere[place.fInternal];
     const auto near = paid.lower_bound(place.nNumber - Reach());
     return (near != paid.end() && (fFromElsewhere || *near <= place.nNumber + Reach() / 10)) ||
@@ -184,10 +186,9 @@ bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
     const std::set<CKeyID> ids = PaidKeys(tx);
-    const auto isNews = [this](const CKeyID& id) { return NotePaidKey(id); };
     bool fMorePaid = false;
-    // It may pay the keys that follow, too.
-    while (std::ranges::count_if(ids, isNews) > 0 && PassOverUsedKeys(0)) fMorePaid = true;
+    // It may pay the new keys, too.
+    while (NotePaidKeys(ids) && PassOverUsedKeys(0)) fMorePaid = true;
 
     const auto isOwn = [this](const CTxIn& in) { return IsMine(in) != MINE_NO; };
     if (tx.IsCoinBase() || std::ranges::any_of(tx.vin, isOwn)) return fMorePaid;
@@ -197,7 +198,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
     return fMorePaid;
 }
 
-bool CWallet::PassOverUsedKeys(size_t nShare)
+bool CWallet::PassOverUsedKeys(size_t nPercent)
 {
     LOCK(cs_wallet);
     std::set<int64_t> used, guessed;
@@ -207,7 +208,7 @@ bool CWallet::PassOverUsedKeys(size_t nShare)
             const CKeyID id = entry.vchPubKey.GetID();
             IsInUse(id, PlaceOf(id)) ? void(used.insert(nIndex)) : left.push_back(nIndex);
         }
-        const size_t nGuessed = nShare > 0 ? std::min<size_t>(left.size(), 1000) / nShare : 0;
+        const size_t nGuessed = std::min<size_t>(left.size(), 1000) * nPercent / 100;
         guessed.insert(left.begin(), left.begin() + nGuessed);
     }
     const bool fKnown = !used.empty();
