@@ -49,23 +49,52 @@ static int64_t BirthOf(const fs::path& file)
                                                 file.string(), std::strerror(errno)));
 }
 
-// The disk has the lines when it succeeds. Otherwise the file is as it was.
-static bool Append(const fs::path& path, const std::string& lines)
+// The disk has the lines when it returns. Otherwise it throws, and the file is as it was.
+static void Append(const fs::path& path, const std::string& lines)
 {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "abe"), std::fclose);
-    if (!file) return false;
-    std::setvbuf(file.get(), nullptr, _IONBF, 0);
-    const auto size = fs::file_size(path);
-    if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
-        return true;
+    if (file) {
+        std::setvbuf(file.get(), nullptr, _IONBF, 0);
+        const auto size = fs::file_size(path);
+        if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
+            return;
+        }
+        TruncateFile(file.get(), size);
     }
-    TruncateFile(file.get(), size);
-    return false;
+    Fail(path);
 }
 
 static std::string LineOf(const CKeyID& id)
 {
     return HexStr(id) + "\n";
+}
+
+// An old list may be put back into the very file that it was copied from. A small file beside it
+// tells, alone or put back as well: made anew with each key, it has the list's size and its own
+// birth.
+static fs::path SizeFileOf(const fs::path& list)
+{
+    return list.string() + ".size";
+}
+
+// Where it cannot be written the earlier one stays, which holds as well.
+static void NoteSize(const fs::path& list)
+{
+    const fs::path fresh = SizeFileOf(list).string() + ".new";
+    std::ofstream file(fresh);
+    file << fs::file_size(list) << ' ' << BirthOf(fresh);
+    file.close();
+    if (file) RenameOver(fresh, SizeFileOf(list));
+}
+
+static bool IsLatest(const fs::path& list)
+{
+    std::ifstream file(SizeFileOf(list));
+    if (!file) return true;  // older versions made none
+    uintmax_t size = 0;
+    int64_t birth = -1;
+    file >> size >> birth;
+    return size <= fs::file_size(list) && birth == BirthOf(SizeFileOf(list));
 }
 
 // The first line has the name of the list and the birth of its file, each other one a key's id.
@@ -75,7 +104,7 @@ void UsedKeys::Open(const fs::path& file)
     if (!old && fs::exists(file)) Fail(file);
     std::string text, birth;
     old >> text >> birth;
-    bool fSame = birth == std::to_string(BirthOf(file));
+    bool fSame = birth == std::to_string(BirthOf(file)) && IsLatest(file);
     name = uint256S(text);
     while (old >> text) {
         const std::vector<unsigned char> bytes = ParseHex(text);
@@ -87,19 +116,16 @@ void UsedKeys::Open(const fs::path& file)
     }
     if (old.bad()) Fail(file);
     if (!fSame) name = GetRandHash();
-    path = file;
-    if (!Renew("")) Fail(file);
-}
 
-bool UsedKeys::Renew(const std::string& more)
-{
-    const fs::path fresh = path.string() + ".new";
-    std::ofstream(fresh, std::ios::trunc);
-    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(fresh)) + "\n";
+    path = file.string() + ".new";
+    std::ofstream(path, std::ios::trunc);
+    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(path)) + "\n";
     for (const CKeyID& id : ids) lines += LineOf(id);
-    if (!Append(fresh, lines + more) || !RenameOver(fresh, path)) return false;
-    CommitDirectory(path.parent_path());
-    return true;
+    Append(path, lines);
+    fs::rename(path, file);
+    CommitDirectory(file.parent_path());
+    path = file;
+    NoteSize(path);
 }
 
 void UsedKeys::Add(const std::vector<CKeyID>& used)
@@ -109,9 +135,8 @@ void UsedKeys::Add(const std::vector<CKeyID>& used)
         if (!Contains(id)) lines += LineOf(id);
     }
     if (!path.empty() && !lines.empty()) {
-        // To write a long list for each key would take too long.
-        const bool fDue = ids.size() % (ids.size() / 1000 + 1) == 0;
-        if (!(fDue && Renew(lines)) && !Append(path, lines)) Fail(path);
+        Append(path, lines);
+        NoteSize(path);
     }
     ids.insert(used.begin(), used.end());
 }
