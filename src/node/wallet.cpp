@@ -215,7 +215,7 @@ bool SetUpNewWallet()
     if (pwalletMain->nTimeFirstKey > 1) {
         TakeOverTip();
     } else {
-        pwalletMain->PassOverUsedKeys(2);
+        pwalletMain->PassOverUsedKeys(50);
     }
     return BackUp(pwalletMain);
 }

@@ -254,9 +254,9 @@ public:
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
     // Takes those out of the pool that another copy of the wallet has given out as far as is known,
-    // and makes new ones. When the wallet comes from elsewhere, one in nShare of the others goes,
-    // too; else that is 0. True when the new ones may have been paid.
-    bool PassOverUsedKeys(size_t nShare);
+    // and so many of the others as it may have, and makes new ones. True when these may have been
+    // paid.
+    bool PassOverUsedKeys(size_t nPercent);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
@@ -504,8 +504,8 @@ private:
     // usedkeys.cpp: keys that a copy of this wallet has given out; see there. Callers hold cs_main
     // and cs_wallet.
     void ReadUsedKeys();
-    // A known transaction pays to the key. False when that is no news.
-    bool NotePaidKey(const CKeyID& id);
+    // A known transaction pays to these keys. False when that is no news.
+    bool NotePaidKeys(const std::set<CKeyID>& ids);
     KeyPlace PlaceOf(const CKeyID& id) const;
     // The numbers of the keys that were given out elsewhere and paid; also those for change.
     std::set<int64_t> paidElsewhere[2];

@@ -3,6 +3,7 @@
 #include "net/netbase.h"
 #include "qt/dialogs/optionsform.h"
 #include "qt/models/optionsmodel.h"
+#include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/units.h"
 #include "qt/widgets/numberbox.h"
@@ -271,6 +272,9 @@ QString OptionsDialog::fault() const
 
 void OptionsDialog::updateStatus()
 {
+    for (const auto& [use, host, port] : {ui->proxy, ui->torProxy}) {
+        GUIUtil::setValidInput(port, !use->isChecked() || IsPort(port->text()));
+    }
     QString status = fault();
     ui->okButton->setEnabled(status.isEmpty());
     if (status.isEmpty() && warningTimer->isActive()) {

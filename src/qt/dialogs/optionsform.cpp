@@ -5,7 +5,6 @@
 #include "qt/widgets/numberbox.h"
 #include "qt/widgets/qvalidatedlineedit.h"
 #include "qt/widgets/qvaluecombobox.h"
-#include "qt/widgets/typednumber.h"
 #include "util/options.h"
 #include "util/threads.h"
 
@@ -213,7 +212,7 @@ QLayout* OptionsForm::proxyFields(Proxy& fields, const QString& suffix)
     fields.host->setFixedWidth(140);
     fields.host->setEnabled(false);
     fields.port = named<QLineEdit>("proxyPort" + suffix);
-    TypedNumber::expectCount(fields.port, 1, 65535);
+    fields.port->setToolTip(tr("Port of the proxy (e.g. 9050)"));
     fields.port->setFixedWidth(60);
     fields.port->setEnabled(false);
 

@@ -328,6 +328,10 @@
         <translation>The unit is too long.</translation>
     </message>
     <message>
+        <source>Invalid asset total amount</source>
+        <translation>The total amount must be at least 100.</translation>
+    </message>
+    <message>
         <source>Invalid first issue amount</source>
         <translation>The amount of the first issue is invalid.</translation>
     </message>

@@ -650,6 +650,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>資產單位過長</translation>
     </message>
     <message>
+        <source>Invalid asset total amount</source>
+        <translation>資產總量至少為 100</translation>
+    </message>
+    <message>
         <source>Invalid first issue amount</source>
         <translation>無效的首次發行量</translation>
     </message>
@@ -2466,6 +2470,10 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <message>
         <source>IP address of the proxy (e.g. IPv4: 127.0.0.1 / IPv6: ::1)</source>
         <translation>代理伺服器的 IP 位址 (例如 IPv4：127.0.0.1 / IPv6：::1)</translation>
+    </message>
+    <message>
+        <source>Port of the proxy (e.g. 9050)</source>
+        <translation>代理伺服器的連接埠 (例如 9050)</translation>
     </message>
     <message>
         <source>Proxy &amp;IP:</source>

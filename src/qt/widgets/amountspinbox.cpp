@@ -50,8 +50,9 @@ std::optional<qint64> AmountSpinBox::parse(const QString& text) const
 {
     // Amounts are copied with their unit.
     const QString ownUnit = ' ' + QuenaryUnits::name(displayUnit, isAsset, assetUnit);
-    const std::optional<QString> number =
-        TypedNumber::amount(text.endsWith(ownUnit) ? text.chopped(ownUnit.size()) : text);
+    QString typed = text.trimmed();
+    if (typed.endsWith(ownUnit)) typed.chop(ownUnit.size());
+    const std::optional<QString> number = TypedNumber::amount(typed);
     CAmount amount = 0;
     if (!number || !QuenaryUnits::parse(unit(), *number, &amount, isAsset) || amount > most()) {
         return std::nullopt;

@@ -64,7 +64,6 @@ void QuenaryAmountField::clear()
 {
     amount->clear();
     unit->setCurrentIndex(0);
-    setFault({});
 }
 
 void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, int decimals)
@@ -74,7 +73,6 @@ void QuenaryAmountField::updateAssetUnit(const QString& unitText, bool isAsset, 
     assetUnit->setVisible(isAsset);
     amount->setFixedWidth(isAsset ? ASSET_BOX_WIDTH : COIN_BOX_WIDTH);
     amount->setAsset(isAsset, decimals, assetUnit->text());
-    setFault({});
 }
 
 void QuenaryAmountField::setDisplayUnit(int newUnit)

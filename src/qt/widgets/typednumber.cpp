@@ -13,7 +13,8 @@ std::optional<QString> TypedNumber::amount(QString text)
         "^(?=.*[0-9])0*([0-9]*|[1-9][0-9]{0,2}(?: [0-9]{3})+)(?:[.,]([0-9]*))?$");
 
     // What nobody sees, and the fields' own thin spaces: who changes a text need not move them.
-    static const QRegularExpression IGNORED("[\\p{Cf}\u2009]");
+    // Not the marks that turn the direction: "12" would show as "21".
+    static const QRegularExpression IGNORED("[\u200b\u200e\ufeff\u2009]");
     static const QRegularExpression BLANK("\\p{Zs}");
     text = text.remove(IGNORED).replace(BLANK, " ").trimmed();
     if (text.isEmpty()) return text;

@@ -48,7 +48,8 @@ public:
     // Takes the oldest key of its kind out, until it is kept or returned; nothing when there is
     // none.
     std::optional<std::pair<int64_t, CKeyPool>> Reserve(bool fInternal);
-    // Lists the key as used first. Throws std::runtime_error when that fails: it stays reserved.
+    // Anybody may be told of the key afterwards. Throws std::runtime_error when it cannot be listed
+    // as used: it stays reserved.
     void KeepKey(int64_t nIndex);
     void ReturnKey(int64_t nIndex);
 

@@ -49,23 +49,52 @@ static int64_t BirthOf(const fs::path& file)
                                                 file.string(), std::strerror(errno)));
 }
 
-// The disk has the lines when it succeeds. Otherwise the file is as it was.
-static bool Append(const fs::path& path, const std::string& lines)
+// The disk has the lines when it returns. Otherwise it throws, and the file is as it was.
+static void Append(const fs::path& path, const std::string& lines)
 {
     const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "abe"), std::fclose);
-    if (!file) return false;
-    std::setvbuf(file.get(), nullptr, _IONBF, 0);
-    const auto size = fs::file_size(path);
-    if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
-        return true;
+    if (file) {
+        std::setvbuf(file.get(), nullptr, _IONBF, 0);
+        const auto size = fs::file_size(path);
+        if (std::fwrite(lines.data(), lines.size(), 1, file.get()) == 1 && FileCommit(file.get())) {
+            return;
+        }
+        TruncateFile(file.get(), size);
     }
-    TruncateFile(file.get(), size);
-    return false;
+    Fail(path);
 }
 
 static std::string LineOf(const CKeyID& id)
 {
     return HexStr(id) + "\n";
+}
+
+// An old list may be put back into the very file that it was copied from. A small file beside it
+// tells, alone or put back as well: made anew with each key, it has the list's size and its own
+// birth.
+static fs::path SizeFileOf(const fs::path& list)
+{
+    return list.string() + ".size";
+}
+
+// Where it cannot be written the earlier one stays, which holds as well.
+static void NoteSize(const fs::path& list)
+{
+    const fs::path fresh = SizeFileOf(list).string() + ".new";
+    std::ofstream file(fresh);
+    file << fs::file_size(list) << ' ' << BirthOf(fresh);
+    file.close();
+    if (file) RenameOver(fresh, SizeFileOf(list));
+}
+
+static bool IsLatest(const fs::path& list)
+{
+    std::ifstream file(SizeFileOf(list));
+    if (!file) return true;  // older versions made none
+    uintmax_t size = 0;
+    int64_t birth = -1;
+    file >> size >> birth;
+    return size <= fs::file_size(list) && birth == BirthOf(SizeFileOf(list));
 }
 
 // The first line has the name of the list and the birth of its file, each other one a key's id.
@@ -75,7 +104,7 @@ void UsedKeys::Open(const fs::path& file)
     if (!old && fs::exists(file)) Fail(file);
     std::string text, birth;
     old >> text >> birth;
-    bool fSame = birth == std::to_string(BirthOf(file));
+    bool fSame = birth == std::to_string(BirthOf(file)) && IsLatest(file);
     name = uint256S(text);
     while (old >> text) {
         const std::vector<unsigned char> bytes = ParseHex(text);
@@ -87,19 +116,16 @@ void UsedKeys::Open(const fs::path& file)
     }
     if (old.bad()) Fail(file);
     if (!fSame) name = GetRandHash();
-    path = file;
-    if (!Renew("")) Fail(file);
-}
 
-bool UsedKeys::Renew(const std::string& more)
-{
-    const fs::path fresh = path.string() + ".new";
-    std::ofstream(fresh, std::ios::trunc);
-    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(fresh)) + "\n";
+    path = file.string() + ".new";
+    std::ofstream(path, std::ios::trunc);
+    std::string lines = name.GetHex() + " " + std::to_string(BirthOf(path)) + "\n";
     for (const CKeyID& id : ids) lines += LineOf(id);
-    if (!Append(fresh, lines + more) || !RenameOver(fresh, path)) return false;
-    CommitDirectory(path.parent_path());
-    return true;
+    Append(path, lines);
+    fs::rename(path, file);
+    CommitDirectory(file.parent_path());
+    path = file;
+    NoteSize(path);
 }
 
 void UsedKeys::Add(const std::vector<CKeyID>& used)
@@ -109,9 +135,8 @@ void UsedKeys::Add(const std::vector<CKeyID>& used)
         if (!Contains(id)) lines += LineOf(id);
     }
     if (!path.empty() && !lines.empty()) {
-        // To write a long list for each key would take too long.
-        const bool fDue = ids.size() % (ids.size() / 1000 + 1) == 0;
-        if (!(fDue && Renew(lines)) && !Append(path, lines)) Fail(path);
+        Append(path, lines);
+        NoteSize(path);
     }
     ids.insert(used.begin(), used.end());
 }
@@ -149,9 +174,7 @@ void CWallet::ReadUsedKeys()
         for (const CKeyID& id : ready) given.erase(id);
         list.Add({given.begin(), given.end()});
     }
-    for (const auto& [hash, wtx] : mapWallet) {
-        for (const CKeyID& id : PaidKeys(wtx)) NotePaidKey(id);
-    }
+    for (const auto& [hash, wtx] : mapWallet) NotePaidKeys(PaidKeys(wtx));
     PassOverUsedKeys(fForeign ? 10 : 0);
     if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
 }
@@ -163,18 +186,22 @@ KeyPlace CWallet::PlaceOf(const CKeyID& id) const
     return {key->second.nChangeIndex != 0, key->second.extPubKey.nChild};
 }
 
-bool CWallet::NotePaidKey(const CKeyID& id)
+bool CWallet::NotePaidKeys(const std::set<CKeyID>& ids)
 {
-    const auto [fInternal, nNumber] = PlaceOf(id);
-    if (nNumber == -1 || keyPool.usedKeys.Contains(id)) return false;
-    return paidElsewhere[fInternal].insert(nNumber).second;
+    bool fNews = false;
+    for (const CKeyID& id : ids) {
+        const auto [fInternal, nNumber] = PlaceOf(id);
+        if (nNumber == -1 || keyPool.usedKeys.Contains(id)) continue;
+        fNews |= paidElsewhere[fInternal].insert(nNumber).second;
+    }
+    return fNews;
 }
 
 bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 {
-    // Fewer before a paid key than behind it, and than a wallet from elsewhere passes over: two
-    // copies that run at the same time keep apart, and neither has to leave its place whenever the
-    // other one is paid.
+    // Those before a paid key were given out where this wallet comes from. In one that stayed they
+    // are its own, but for the last few, fewer than a copy passes over: so two that run at the same
+    // time keep apart, and neither has to leave its place whenever the other one is paid.
     const std::set<int64_t>& paid = paidElsewhere[place.fInternal];
     const auto near = paid.lower_bound(place.nNumber - Reach());
     return (near != paid.end() && (fFromElsewhere || *near <= place.nNumber + Reach() / 10)) ||
@@ -184,10 +211,9 @@ bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 {
     const std::set<CKeyID> ids = PaidKeys(tx);
-    const auto isNews = [this](const CKeyID& id) { return NotePaidKey(id); };
     bool fMorePaid = false;
-    // It may pay the keys that follow, too.
-    while (std::ranges::count_if(ids, isNews) > 0 && PassOverUsedKeys(0)) fMorePaid = true;
+    // It may pay the new keys, too.
+    while (NotePaidKeys(ids) && PassOverUsedKeys(0)) fMorePaid = true;
 
     const auto isOwn = [this](const CTxIn& in) { return IsMine(in) != MINE_NO; };
     if (tx.IsCoinBase() || std::ranges::any_of(tx.vin, isOwn)) return fMorePaid;
@@ -197,7 +223,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
     return fMorePaid;
 }
 
-bool CWallet::PassOverUsedKeys(size_t nShare)
+bool CWallet::PassOverUsedKeys(size_t nPercent)
 {
     LOCK(cs_wallet);
     std::set<int64_t> used, guessed;
@@ -207,7 +233,7 @@ bool CWallet::PassOverUsedKeys(size_t nShare)
             const CKeyID id = entry.vchPubKey.GetID();
             IsInUse(id, PlaceOf(id)) ? void(used.insert(nIndex)) : left.push_back(nIndex);
         }
-        const size_t nGuessed = nShare > 0 ? std::min<size_t>(left.size(), 1000) / nShare : 0;
+        const size_t nGuessed = std::min<size_t>(left.size(), 1000) * nPercent / 100;
         guessed.insert(left.begin(), left.begin() + nGuessed);
     }
     const bool fKnown = !used.empty();

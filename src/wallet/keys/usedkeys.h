@@ -11,7 +11,7 @@
 // half.
 //
 // Beyond that only the chain tells. A payment to a key that the list lacks shows that another copy
-// gave it out, and with it those around it.
+// gave it out, and with it those around it. In a wallet from elsewhere all before it count as well.
 #pragma once
 
 #include "keys/pubkey.h"
@@ -19,7 +19,6 @@
 
 #include <filesystem>
 #include <set>
-#include <string>
 #include <vector>
 
 // Where a key stands among those of the seed, or a random one in the pool. -1 for others.
@@ -43,9 +42,6 @@ public:
     void Add(const std::vector<CKeyID>& used);
 
 private:
-    // Makes the file anew: an old one that is copied into it then looks like what it is.
-    bool Renew(const std::string& more);
-
     std::filesystem::path path;
     std::set<CKeyID> ids;
     uint256 name;

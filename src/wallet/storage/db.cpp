@@ -96,6 +96,7 @@ bool CDBEnv::Open(const fs::path& dataDir)
     pEnv->set_cachesize(0, 8 << 20, 1);
     pEnv->set_lg_bsize(1 << 16);
     pEnv->set_lg_max(1 << 20);
+    // A transaction locks each page that it changes. They take memory only then.
     pEnv->set_lk_max_locks(1000000);
     pEnv->set_errfile(errorFile);
     pEnv->set_flags(DB_AUTO_COMMIT, 1);

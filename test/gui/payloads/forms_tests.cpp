@@ -225,7 +225,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
          {{{"assetsUnitEdit", "rmb"}}, "The unit is reserved", ""},
          {{{"decimalEdit", "4,5"}}, "number of decimals", "decimalEdit"},
          {{{"totalAssetsEdit", "1,000"}}, "only digits and a point", "totalAssetsEdit"},
-         {{{"totalAssetsEdit", "99.9999"}}, "from 100 to 200000000000000: ", "totalAssetsEdit"},
+         {{{"totalAssetsEdit", "99.9999"}}, "must be at least 100", "totalAssetsEdit"},
          {{{"firstAssetsEdit", "1000000.0001"}}, "The first issue exceeds the total", ""},
          {{{"firstAssetsEdit", "19999"}}, "The candy exceeds the first issue", ""},
          {{{"firstAssetsEdit", "20099.9999"}}, "at least 100 units must remain", ""},

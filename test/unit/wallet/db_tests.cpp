@@ -205,6 +205,22 @@ TEST_F(DbTest, ATransactionLastsAsAWhole)
 }
 
 // The checkpoint at the end of the handle does nothing if another one ended meanwhile.
+// As many as one needs that stores a million keys which an old copy lacks.
+TEST_F(DbTest, ATransactionCanChangeManyPages)
+{
+    const CDB db(FILE_NAME, "cr+");
+    u_int32_t id;
+    ASSERT_EQ(bitdb.pEnv->lock_id(&id), 0);
+    for (uint32_t page = 0; page < 100000; ++page) {
+        Dbt object(&page, sizeof(page));
+        DbLock lock;
+        ASSERT_EQ(bitdb.pEnv->lock_get(id, 0, &object, DB_LOCK_WRITE, &lock), 0) << page;
+    }
+    DB_LOCKREQ all{.op = DB_LOCK_PUT_ALL};
+    EXPECT_EQ(bitdb.pEnv->lock_vec(id, 0, &all, 1, nullptr), 0);
+    EXPECT_EQ(bitdb.pEnv->lock_id_free(id), 0);
+}
+
 TEST_F(DbTest, ATransactionIsOnTheDiskOnceItIsCommitted)
 {
     CDB db(FILE_NAME, "cr+");

@@ -2,6 +2,7 @@
 
 #include "support/fulldisk.h"
 #include "util/paths.h"
+#include "util/time.h"
 #include "wallet/storage/backup.h"
 #include "wallet_fixture.h"
 
@@ -38,6 +39,12 @@ TEST_F(UsedKeysTest, OnlyTheOriginalKeepsItsName)
     const fs::path copy = GetDataDir() / "copy";
     fs::copy_file(path, copy);
     const auto overwrite = fs::copy_options::overwrite_existing;
+    const auto restoreInPlace = [&](const std::vector<fs::path>& files) {
+        for (const fs::path& file : files) fs::copy_file(file, file.string() + ".old", overwrite);
+        MilliSleep(20);  // the births of files made within one tick of the system are the same
+        list.Add({NewId()});
+        for (const fs::path& file : files) fs::copy_file(file.string() + ".old", file, overwrite);
+    };
     const struct {
         const char* name;
         std::function<void()> change;
@@ -49,11 +56,10 @@ TEST_F(UsedKeysTest, OnlyTheOriginalKeepsItsName)
          [&] { fs::rename(path, path.string() + "2"), fs::rename(path.string() + "2", path); },
          true},
         {"restored", [&] { fs::remove(path), fs::copy_file(copy, path); }},
-        {"restored into the file that it was copied from",
+        {"restored into the file that it was copied from", [&] { restoreInPlace({path}); }},
+        {"with all files beside it",
          [&] {
-             fs::copy_file(path, copy, overwrite);
-             list.Add({NewId()});
-             fs::copy_file(copy, path, overwrite);
+             restoreInPlace({path, path.string() + ".size"});
          }},
         {"damaged",
          [&] {

@@ -40,7 +40,7 @@ void WriteOut(QLineEdit* edit)
 {
     const QString number = TypedNumber::amount(edit->text()).value_or(QString());
     CAmount amount = 0;
-    if (number.isEmpty() || !QuenaryUnits::parse(MIN_ASSET_DECIMALS, number, &amount, true)) return;
+    if (!ParseFixedPoint(number.toStdString(), MIN_ASSET_DECIMALS, &amount)) return;
     edit->setText(
         QuenaryUnits::format(MIN_ASSET_DECIMALS, amount, false, QuenaryUnits::GroupAlways, true));
 }

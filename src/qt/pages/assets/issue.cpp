@@ -48,7 +48,8 @@ CAmount AssetsDistribute::amountFromString(const std::string& text, int decimals
 CAmount AssetsDistribute::readAmount(QLineEdit* field, int decimals, QWidget* decimalsField)
 {
     const std::optional<QString> number = TypedNumber::amount(field->text());
-    Refusal::unless(number.has_value(), TypedNumber::amountFault(0, MOST_UNITS, decimals), field);
+    const qint64 most = MAX_ASSETS / QuenaryUnits::factor(decimals, true);
+    Refusal::unless(number.has_value(), TypedNumber::amountFault(0, most, decimals), field);
     return amountFromString(number->toStdString(), decimals, field, decimalsField);
 }
 
@@ -89,11 +90,8 @@ void AssetsDistribute::readAmounts(CAssetData& asset) const
                     tr("Invalid asset decimals"), decimalEdit);
     asset.decimals = static_cast<uint8_t>(decimals);
     asset.totalAmount = readAmount(totalAssetsEdit, decimals, decimalEdit);
-    Refusal::unless(
-        asset.totalAmount >= LeastIssue(decimals) && asset.totalAmount <= MAX_ASSETS,
-        TypedNumber::amountFault(MIN_FIRST_UNITS, MAX_ASSETS / QuenaryUnits::factor(decimals, true),
-                                 decimals),
-        totalAssetsEdit);
+    Refusal::unless(asset.totalAmount >= LeastIssue(decimals) && asset.totalAmount <= MAX_ASSETS,
+                    tr("Invalid asset total amount"), totalAssetsEdit);
 
     asset.firstIssueAmount = readAmount(firstAssetsEdit, decimals);
     Refusal::unless(asset.firstIssueAmount > 0, tr("Invalid first issue amount"));

@@ -215,10 +215,13 @@ TEST_F(Options, AProxyThatIsAcceptedLetsTheNodeStart)
             auto* const use = Find<QCheckBox>(QByteArray("connectSocks") + suffix);
             use->click();
             Find<QLineEdit>(QByteArray("proxyIp") + suffix)->setText(host);
-            Find<QLineEdit>(QByteArray("proxyPort") + suffix)->setText(port);
+            auto* const portField = Find<QLineEdit>(QByteArray("proxyPort") + suffix);
+            portField->setText(port);
             EXPECT_TRUE(Status().contains(said)) << Status().toStdString();
+            EXPECT_EQ(portField->styleSheet() != "", QString(said) == "port");
             EXPECT_EQ(Find<QPushButton>("okButton")->isEnabled(), stored != nullptr);
             if (!stored) use->click();
+            EXPECT_EQ(portField->styleSheet(), "");
             Ok();
             EXPECT_EQ(dialog->result(), QDialog::Accepted);
 

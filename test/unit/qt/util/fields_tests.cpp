@@ -79,6 +79,7 @@ TEST(TypedNumber, ReadsOnlyWhatCanMeanOneAmount)
         {"\ufeff1\u00a0000\u202f000\u200b\u200e", "1000000"},
         {"1\u00a05", "none"},
         {"2\n500", "none"},
+        {"\u202e12", "none"},
         {"1,234", "none"},
         {"10 50", "none"},
         {"0 123", "none"},
@@ -171,7 +172,7 @@ TEST_F(AmountField, ReadsWhatIsPastedOverAnotherAmount)
         {"1.234", 123400000},
         {"12.5\n", 1250000000},
         {"2\n500", 0},
-        {"1000.00000000 KOVA", 1000 * COIN},
+        {"1000.00000000 KOVA\n", 1000 * COIN},
         {"1000.00000 mKOVA", 0},
     };
     for (const auto& [pasted, amount] : cases) {
