@@ -254,8 +254,8 @@ public:
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
     // Takes those out of the pool that another copy of the wallet has given out as far as is known,
-    // and so many of the others as it may have, and makes new ones. True when these may have been
-    // paid.
+    // and a share of the next 1,000, which it may have, and makes new ones. True when these may have
+    // been paid.
     bool PassOverUsedKeys(size_t nPercent);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);

@@ -204,7 +204,6 @@ TEST_F(DbTest, ATransactionLastsAsAWhole)
     EXPECT_EQ(Count(3), 1);
 }
 
-// The checkpoint at the end of the handle does nothing if another one ended meanwhile.
 // As many as one needs that stores a million keys which an old copy lacks.
 TEST_F(DbTest, ATransactionCanChangeManyPages)
 {
@@ -221,6 +220,7 @@ TEST_F(DbTest, ATransactionCanChangeManyPages)
     EXPECT_EQ(bitdb.pEnv->lock_id_free(id), 0);
 }
 
+// The checkpoint at the end of the handle does nothing if another one ended meanwhile.
 TEST_F(DbTest, ATransactionIsOnTheDiskOnceItIsCommitted)
 {
     CDB db(FILE_NAME, "cr+");
