@@ -367,8 +367,10 @@ static uint256 FindBlockAgainst(const CWalletTx& wtx)
 {
     if (wtx.IsMarkedConflicted()) return wtx.hashBlock;
     const CBlockIndex* block = wtx.IsCoinBase() ? LookupBlockIndex(wtx.hashBlock) : nullptr;
-    if (!block || chainActive.Contains(block)) return {};
-    const CBlockIndex* rival = chainActive.Next(chainActive.FindFork(block));
+    // The chain is empty when a start follows on one that ended early in a -reindex.
+    const CBlockIndex* fork = block ? chainActive.FindFork(block) : nullptr;
+    if (!fork || fork == block) return {};
+    const CBlockIndex* rival = chainActive.Next(fork);
     return rival ? rival->GetBlockHash() : uint256();
 }
 

@@ -205,6 +205,23 @@ TEST_F(TrackingTest, AConflictThatComesBackRulesOutWhatWasPaidMeanwhile)
     EXPECT_EQ(Depth(child), -1);
 }
 
+// As after a kill early in a -reindex.
+TEST_F(TrackingTest, AWalletWithRewardsIsReadBesideAnEmptyChain)
+{
+    const CScript stranger = std::exchange(chain.script, NewScript());
+    CBlockIndex* const tip = chain.Mine();
+    chain.script = stranger;
+    ASSERT_EQ(wallet->mapWallet.size(), 1u);
+    const auto setTip = [](CBlockIndex* index) {
+        LOCK(cs_main);
+        chainActive.SetTip(index);
+    };
+    setTip(nullptr);
+    Load();
+    setTip(tip);
+    EXPECT_EQ(wallet->mapWallet.size(), 1u);
+}
+
 // Its sender can do that to any shop. The lock is one block too short for the block of the rival.
 TEST_F(TrackingTest, ALockedPaymentThatWasRuledOutIsReadAgain)
 {
