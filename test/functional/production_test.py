@@ -141,11 +141,18 @@ class ProductionTest(framework.NodeTest):
         net.advance(SLOT)
         net.wait_for_all(lambda node: node.getbestblockhash() == early, "the block's time")
 
+        def is_over():
+            """With its block, unless the fast one made none that follows the tip. One that does is due
+            by now, and must be everywhere before the next producer's clock moves on."""
+            tip = net.tip()
+            return tip["time"] == net.time or (
+                net.seat_at(net.time) == fast
+                and net.tip(fast)["previousblockhash"] != tip["hash"])
+
         for _ in range(27):
             net.advance(SLOT // 2)
             net.advance(SLOT // 2)
-            wait_until(lambda: net.tip()["time"] == net.time or net.seat_at(net.time) == fast,
-                       "the slot's own block")
+            wait_until(is_over, "the slot's own block")
             net.wait_for_tip(others)
 
     def test_two_of_three_were_away(self):
