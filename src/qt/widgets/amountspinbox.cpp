@@ -49,7 +49,7 @@ qint64 AmountSpinBox::most() const
 std::optional<qint64> AmountSpinBox::parse(const QString& text) const
 {
     // Amounts are copied with their unit.
-    const QString ownUnit = ' ' + QuenaryUnits::name(displayUnit, isAsset, assetUnit);
+    const QString ownUnit = QuenaryUnits::name(displayUnit, isAsset, assetUnit);
     QString typed = text.trimmed();
     if (typed.endsWith(ownUnit)) typed.chop(ownUnit.size());
     const std::optional<QString> number = TypedNumber::amount(typed);

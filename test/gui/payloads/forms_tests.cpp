@@ -246,10 +246,12 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
     QTest::keyClick(total, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(total->text(), "2,000,000");
     EXPECT_EQ(total->styleSheet(), "background:#FF8080");
-    fill({{"totalAssetsEdit", "100.000"}});
-    EXPECT_EQ(total->styleSheet(), "");
-    QTest::keyClick(total, Qt::Key_Return);
-    EXPECT_EQ(total->text(), "100.0000");
+    for (const auto& [typed, shown] : {std::pair("100.000", "100.0000"), {"100", "100"}}) {
+        fill({{"totalAssetsEdit", typed}});
+        EXPECT_EQ(total->styleSheet(), "");
+        QTest::keyClick(total, Qt::Key_Return);
+        EXPECT_EQ(total->text(), shown);
+    }
 }
 
 TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)

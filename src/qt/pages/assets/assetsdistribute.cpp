@@ -35,12 +35,16 @@ CAmount ParseUnfinishedTotal(const QString& typed, int decimals)
     return ParseFixedPoint(text.toStdString(), decimals, &total) ? total : 0;
 }
 
-// Shows what a point means: "100.000" becomes "100.0000".
+// Shows what a point means: "100.000" becomes "100.0000". A whole number stays open for more
+// digits.
 void WriteOut(QLineEdit* edit)
 {
     const QString number = TypedNumber::amount(edit->text()).value_or(QString());
     CAmount amount = 0;
-    if (!ParseFixedPoint(number.toStdString(), MIN_ASSET_DECIMALS, &amount)) return;
+    if (!number.contains('.') ||
+        !ParseFixedPoint(number.toStdString(), MIN_ASSET_DECIMALS, &amount)) {
+        return;
+    }
     edit->setText(
         QuenaryUnits::format(MIN_ASSET_DECIMALS, amount, false, QuenaryUnits::GroupAlways, true));
 }

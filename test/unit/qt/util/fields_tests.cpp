@@ -173,6 +173,7 @@ TEST_F(AmountField, ReadsWhatIsPastedOverAnotherAmount)
         {"12.5\n", 1250000000},
         {"2\n500", 0},
         {"1000.00000000 KOVA\n", 1000 * COIN},
+        {"12.5\u00a0KOVA", 1250000000},
         {"1000.00000 mKOVA", 0},
     };
     for (const auto& [pasted, amount] : cases) {
