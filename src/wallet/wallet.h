@@ -254,8 +254,8 @@ public:
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
     // Takes those out of the pool that another copy of the wallet has given out as far as is known,
-    // and a share of the next 1,000, which it may have, and makes new ones. True when these may have
-    // been paid.
+    // and a share of the next 1,000, which it may have, and makes new ones. True when these may
+    // have been paid.
     bool PassOverUsedKeys(size_t nPercent);
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
@@ -515,7 +515,7 @@ private:
     // that the next payments are seen as well. True when there are new keys that may have been
     // paid. The first payment from another wallet to a key gives it an entry in the address book.
     bool TakeOutUsedKeys(const CTransaction& tx);
-    bool fFromElsewhere = false;  // since this start: all keys before a paid one were given out
+    bool fFromElsewhere = false;  // so all keys before a paid one were given out
     bool fOldCopy = false;        // the owner was told
 
     // tracking.cpp. Callers hold cs_main and cs_wallet.

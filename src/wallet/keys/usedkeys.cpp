@@ -24,8 +24,9 @@
 
 namespace fs = std::filesystem;
 
-// The record of a wallet's file that names its list.
+// The records of a wallet's file: the name of its list, and whether it ever came from elsewhere.
 static const std::string LIST = "usedkeys";
+static const std::string MOVED = "usedkeysmoved";
 
 // When the file was made, which no program can pretend. 0 where the disk does not tell: there a
 // copy of the whole directory looks like the original.
@@ -90,10 +91,10 @@ static void NoteSize(const fs::path& list)
 static bool IsLatest(const fs::path& list)
 {
     std::ifstream file(SizeFileOf(list));
-    if (!file) return true;  // older versions made none
     uintmax_t size = 0;
-    int64_t birth = -1;
-    file >> size >> birth;
+    int64_t birth = 0;
+    // Older versions made none, and after a power failure it may be empty.
+    if (!(file >> size >> birth)) return true;
     return size <= fs::file_size(list) && birth == BirthOf(SizeFileOf(list));
 }
 
@@ -165,7 +166,11 @@ void CWallet::ReadUsedKeys()
     UsedKeys& list = keyPool.usedKeys;
     list.Open(GetDataDir() / "usedkeys.dat");
     uint256 named;
-    CWalletDB(strWalletFile, "r").Read(LIST, named);
+    {
+        CWalletDB db(strWalletFile, "r");
+        db.Read(LIST, named);
+        fFromElsewhere = db.Exists(MOVED);
+    }
     const bool fForeign = named != list.Name();
     if (fForeign) {
         std::set<CKeyID> given, ready;
@@ -237,7 +242,9 @@ bool CWallet::PassOverUsedKeys(size_t nPercent)
         guessed.insert(left.begin(), left.begin() + nGuessed);
     }
     const bool fKnown = !used.empty();
-    fFromElsewhere |= !guessed.empty();
+    if (!guessed.empty() && !std::exchange(fFromElsewhere, true)) {
+        Store([](CWalletDB& db) { return db.Write(MOVED, true); });
+    }
     used.merge(guessed);
     if (used.empty()) return false;
     LogPrintMessage("%u keys of the pool may be in use already\n", used.size());

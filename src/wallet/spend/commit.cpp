@@ -29,8 +29,8 @@ CommitResult CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservek
     bool fStored = false;
     wtxNew.fUnsent = true;
     try {
+        reservekey.KeepKey();  // by itself, or a kill could leave it both listed and in the pool
         FileTransaction file(*this);
-        reservekey.KeepKey();
         fStored = AddToWallet(wtxNew, false, nullptr) && file.Commit();
     } catch (const std::exception& e) {
         LogPrintError("CommitTransaction: %s", e.what());

@@ -738,6 +738,25 @@ TEST_F(TrackingTest, TwoCopiesThatRunAtTheSameTimeKeepTheirPlaces)
     }
 }
 
+TEST_F(TrackingTest, AWalletFromElsewhereLeavesAllKeysBeforeAPaidOne)
+{
+    SetArg("-keypool", "100");
+    for (const bool restarted : {false, true}) {
+        SCOPED_TRACE(restarted);
+        ASSERT_TRUE(wallet->TopUpKeyPool());
+        std::vector<CScript> ready;
+        for (const auto& [nIndex, entry] : wallet->keyPool.External()) {
+            ready.push_back(GetScriptForDestination(entry.vchPubKey.GetID()));
+        }
+        std::filesystem::remove(GetDataDir() / "usedkeys.dat");
+        Load();
+        if (restarted) Load();
+        EXPECT_EQ(NewScript(), ready[10]);
+        chain.Mine(1, {PaymentTo(ready[90])});
+        EXPECT_EQ(std::ranges::count(ready, NewScript()), 0);
+    }
+}
+
 // Without a seed, later keys are only in later copies.
 TEST_F(TrackingTest, AnOldBackupThatLacksKeysSaysSo)
 {

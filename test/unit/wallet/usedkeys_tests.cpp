@@ -55,6 +55,7 @@ TEST_F(UsedKeysTest, OnlyTheOriginalKeepsItsName)
         {"moved",
          [&] { fs::rename(path, path.string() + "2"), fs::rename(path.string() + "2", path); },
          true},
+        {"after a power failure", [&] { fs::resize_file(path.string() + ".size", 0); }, true},
         {"restored", [&] { fs::remove(path), fs::copy_file(copy, path); }},
         {"restored into the file that it was copied from", [&] { restoreInPlace({path}); }},
         {"with all files beside it",
