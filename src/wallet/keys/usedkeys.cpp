@@ -70,9 +70,9 @@ static std::string LineOf(const CKeyID& id)
     return HexStr(id) + "\n";
 }
 
-// An old list may be put back into the very file that it was copied from. A small file beside it
-// tells, alone or put back as well: made anew with each key, it has the list's size and its own
-// birth.
+// An old list may be put back into the very file that it was copied from. Then it is shorter than
+// the small file beside it says. That one is made anew with each key and names its own birth, so it
+// cannot be put back unnoticed either.
 static fs::path SizeFileOf(const fs::path& list)
 {
     return list.string() + ".size";
@@ -205,8 +205,8 @@ bool CWallet::NotePaidKeys(const std::set<CKeyID>& ids)
 bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
 {
     // Those before a paid key were given out where this wallet comes from. In one that stayed they
-    // are its own, but for the last few, fewer than a copy passes over: so two that run at the same
-    // time keep apart, and neither has to leave its place whenever the other one is paid.
+    // are its own, but for the last few, fewer than a copy passes over: so it keeps apart from a
+    // copy that is used at the same time, and need not leave its place whenever that one is paid.
     const std::set<int64_t>& paid = paidElsewhere[place.fInternal];
     const auto near = paid.lower_bound(place.nNumber - Reach());
     return (near != paid.end() && (fFromElsewhere || *near <= place.nNumber + Reach() / 10)) ||

@@ -720,8 +720,8 @@ TEST_F(TrackingTest, ALockedBackupWithAnEmptyPoolLooksAgainAsWell)
     }
 }
 
-// Otherwise each would push the other one ahead, to where that gives out addresses next.
-TEST_F(TrackingTest, TwoCopiesThatRunAtTheSameTimeKeepTheirPlaces)
+// Otherwise a copy would push it ahead, to where that gives out addresses next.
+TEST_F(TrackingTest, AWalletThatStayedKeepsItsPlaceBesideACopy)
 {
     SetArg("-keypool", "100");
     for (const bool fHD : {false, true}) {
