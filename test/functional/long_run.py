@@ -52,7 +52,7 @@ REMEMBERED_REQUESTS = 50000
 TRANSACTION = 1  # in an "inv"
 # What a node may add to its heap, in kB a block.
 GROWTH_WHILE_FILLING = 10  # votes take 2.3, a busy wallet the same, caches and spare heap 3
-GROWTH_OF_THE_INDEX = 1  # an entry takes 0.3, and the heap grows in steps
+GROWTH_OF_THE_INDEX = 2  # an entry takes 0.3, and a single step of the heap by 0.8 MB adds 1.2
 GROWTH_OF_A_BUSY_WALLET = 3
 
 
