@@ -19,6 +19,10 @@ class PeersTest(framework.NodeTest):
     def expect_same_tip(self, *nodes):
         wait_until(lambda: len({node.getbestblockhash() for node in nodes}) == 1, "the same tip")
 
+    def scores(self, node):
+        """How its peers behaved. One that has just come, or goes, has no score."""
+        return [peer["banscore"] for peer in node.getpeerinfo() if "banscore" in peer]
+
     def test_synchronise(self):
         """A new node gets the whole chain, then every block at once, also after a restart."""
         first = self.started()
@@ -33,7 +37,7 @@ class PeersTest(framework.NodeTest):
         self.expect_same_tip(first, second)
         self.assertEqual(second.getblockcount(), 621)
         for node in first, second:
-            self.assertEqual({peer["banscore"] for peer in node.getpeerinfo()}, {0})
+            self.assertEqual(set(self.scores(node)), {0})
 
     def test_restart_beside_a_command(self):
         """A command of the user that still runs does not keep the port of the node."""
@@ -258,9 +262,9 @@ class PeersTest(framework.NodeTest):
         def expect(*values):
             wait_until(lambda: [node.spork("show")[name] for node in nodes] == list(values),
                        f"the values {values}")
-            wait_until(lambda: all(len(node.getpeerinfo()) >= 2 for node in nodes), "the peers")
+            wait_until(lambda: all(len(self.scores(node)) >= 2 for node in nodes), "the peers")
             for node in nodes:
-                self.assertEqual({peer["banscore"] for peer in node.getpeerinfo()}, {0})
+                self.assertEqual(set(self.scores(node)), {0})
                 self.assertNotIn("not banning local peer", node.log())
 
         for node in nodes:
