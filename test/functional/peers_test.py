@@ -67,7 +67,8 @@ class PeersTest(framework.NodeTest):
         self.assertEqual(left.getrawmempool(), [])
 
         middle.setnetworkactive(False)
-        wait_until(lambda: not left.getpeerinfo() and not right.getpeerinfo(), "the separation")
+        wait_until(lambda: not any(node.getpeerinfo() for node in (left, middle, right)),
+                   "the separation")
         left.generate(2)
         right.generate(4)
         middle.setnetworkactive(True)
@@ -134,7 +135,7 @@ class PeersTest(framework.NodeTest):
         peer = self.started(payer)
         self.expect_same_tip(payer, peer)
         payer.setnetworkactive(False)
-        wait_until(lambda: not peer.getpeerinfo(), "the separation")
+        wait_until(lambda: not payer.getpeerinfo(), "the separation")
         txid = payer.sendtoaddress(payer.getnewaddress(), 1)
         payer.generate(1)
         peer.generate(2)
