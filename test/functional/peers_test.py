@@ -107,7 +107,8 @@ class PeersTest(framework.NodeTest):
     def test_a_payment_that_is_out_stays_sent_after_the_end(self):
         payer = self.started()
         payer.generate(102)
-        peer = self.started(payer)
+        # It asks for nothing by itself: what still waits at the end could be a refusal.
+        peer = self.started(payer, args=["-litemode=1"])
         self.expect_same_tip(payer, peer)
         first = payer.sendtoaddress(payer.getnewaddress(), 5)
         spends_it = payer.sendtoaddress(payer.getnewaddress(), payer.getbalance() - 1)
