@@ -55,11 +55,16 @@ class DesktopTest(framework.NodeTest):
         return self.window(MAIN_WINDOW)
 
     def xdotool(self, *words):
-        return subprocess.run(["xdotool", *map(str, words)], capture_output=True, text=True).stdout
+        """What it says, or None when a window that it met no longer exists."""
+        done = subprocess.run(["xdotool", *map(str, words)], capture_output=True, text=True)
+        return None if "BadWindow" in done.stderr else done.stdout
 
     def windows(self, title):
         """Those on the screen whose title matches the expression."""
-        return self.xdotool("search", "--onlyvisible", "--name", title).split()
+        # Any window that goes away meanwhile ends the search.
+        while (found := self.xdotool("search", "--onlyvisible", "--name", title)) is None:
+            pass
+        return found.split()
 
     def window(self, title):
         return wait_until(lambda: self.windows(title), f"a window named {title}")[0]
@@ -80,8 +85,7 @@ class DesktopTest(framework.NodeTest):
     def dismiss(self, title):
         """Closes a box. A key that comes before the box listens is lost."""
         def closed():
-            self.xdotool("windowactivate", "--sync", box, "key", "Return")
-            return box not in self.windows(".")
+            return self.xdotool("windowactivate", "--sync", box, "key", "Return") is None
 
         box = self.window(title)
         wait_until(closed, "the box to close", step=0.3)

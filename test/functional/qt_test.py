@@ -40,9 +40,8 @@ class WindowedTest(desktop.DesktopTest):
         self.assertFalse((self.home / ".kova").exists())
 
         node.launch()
-        chooser = self.window("^Welcome$")
         # Its button comes alive once the directory has been checked.
-        wait_until(lambda: self.xdotool("key", "Return") or chooser not in self.windows("."), "Ok")
+        self.dismiss("^Welcome$")
         self.window(MAIN_WINDOW)
         self.assertIn("init message: Analyzing transactions", node.log())
         node.stop()

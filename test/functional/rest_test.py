@@ -1,5 +1,6 @@
 """REST is there when it is asked for."""
 import json
+import unittest.mock
 import urllib.error
 import urllib.request
 
@@ -12,7 +13,9 @@ class RESTTest(framework.NodeTest):
         node.start("-rest")
         url = f"http://127.0.0.1:{node.rpcport}/rest/chaininfo.json"
         with urllib.request.urlopen(url) as answer:
-            self.assertEqual(json.load(answer), node.getblockchaininfo())
+            # The progress goes by the clock.
+            self.assertEqual(json.load(answer), {**node.getblockchaininfo(),
+                                                 "verificationprogress": unittest.mock.ANY})
         node.restart()
         with self.assertRaises(urllib.error.HTTPError) as refused:
             urllib.request.urlopen(url)
