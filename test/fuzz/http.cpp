@@ -13,6 +13,7 @@
 #include "rpc/http/httpserver.h"
 #include "rpc/http/routes.h"
 #include "rpc/server.h"
+#include "support/ports.h"
 #include "util/args.h"
 #include "util/log.h"
 
@@ -42,7 +43,7 @@ struct Server {
         std::signal(SIGPIPE, SIG_IGN);  // as the program does
         fPrintToDebugLog = false;
         SelectParams("regtest");
-        port = LoopbackListener().port;
+        port = FreePort();
         SetArg("-rpcport", std::to_string(port));
         SetArg("-rpcuser", "u");
         SetArg("-rpcpassword", "p");
