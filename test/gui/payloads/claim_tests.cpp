@@ -1,5 +1,6 @@
 #include "gui/payloads/payloadtest.h"
 
+#include "assets/candy/totals.h"
 #include "assets/candyqueries.h"
 #include "chain/chain.h"
 #include "gui/othernode.h"
@@ -203,6 +204,8 @@ TEST_F(Claims, ASecondAttemptSendsWhatIsLeftAndRemovesOnlyItsCandy)
     mine(1 + BLOCKS_UNTIL_CANDY);
     ASSERT_TRUE(waitUntil([] { return nodeList().size() == 2; }));
     const CCandy_BlockTime_InfoVec both = nodeList();
+    // Within a second the node would take claimed candy out of the lists that are made up here.
+    NotifyCandyHeight.disconnect_all_slots();
 
     const CCandy_BlockTime_Info& newest = both[0];
     CandyClaim claim{{newest.assetId, newest.outpoint, newest.candyInfo}, newest.nHeight, 0, 4};

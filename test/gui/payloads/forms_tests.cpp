@@ -3,6 +3,7 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
+#include "qt/models/history/updatetransaction.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/units.h"
 #include "qt/widgets/customslider.h"
@@ -305,7 +306,10 @@ TEST_F(Forms, RefuseAnAdditionOrPutThatIsWrong)
         "To be claimed within: 1 month\nTimes left, this one included: 1 of 5\n");
     expectBox(SENT);
     press("okButton");
-    EXPECT_TRUE(waitUntil([&] { return !offers("assetsComboBox", "Wheat"); }));
+    EXPECT_FALSE(offers("assetsComboBox", "Wheat"));
+    // What was counted before that candy may come in after it.
+    Q_EMIT walletModel()->getUpdateTransaction()->updateCandyPage({"Wheat"});
+    EXPECT_FALSE(offers("assetsComboBox", "Wheat"));
     expectRefusals("okButton", put, {{{}, "cannot be given any more times", ""}});
 }
 

@@ -138,16 +138,22 @@ TEST_F(Merchants, IsPaidAndAcknowledgesAndRefundsGoToTheWallet)
         EXPECT_SAYS(shop.visits.last().head, "User-Agent: Kova Core\r\n");
 
         expectBox("Bakery", "Yes");
-        expectBox("The payment leaves once a peer takes it");
-        expectDialog([&](QWidget* box) {
-            EXPECT_EQ(box->property("text").toString(),
-                      "The payment was sent. The merchant answers:\n\n"
-                      "> Paid <in> full\n> The payment failed, pay again");
-            screenshot("acknowledged", box);
-            box->close();
-        });
+        // The merchant's answer may come up over the box that says when the payment leaves.
+        QStringList told;
+        for (const char* picture : {"paid-1", "paid-2"}) {
+            expectDialog([&, picture](QWidget* box) {
+                told.append(box->property("text").toString());
+                screenshot(picture, box);
+                box->close();
+            });
+        }
         click(find("sendButton", page));
         ASSERT_TRUE(waitForDialogs());
+        told.sort();
+        EXPECT_SAYS(told.value(0), "The payment leaves once a peer takes it");
+        EXPECT_EQ(told.value(1),
+                  "The payment was sent. The merchant answers:\n\n"
+                  "> Paid <in> full\n> The payment failed, pay again");
         const CTransaction mined = minePayment();
         EXPECT_EQ(outputTo(mined, first).nValue, 3 * COIN);
         EXPECT_EQ(outputTo(mined, second).nValue, COIN / 2);

@@ -17,6 +17,11 @@
 
 using GUIUtil::named;
 
+static bool IsUsedUp(const std::optional<NamedAsset>& asset)
+{
+    return asset && CountCandyPuts(asset->id) >= MAX_CANDY_PUTS;
+}
+
 QWidget* CandyPage::createPutTab()
 {
     assetsComboBox = named<AssetNameBox>("assetsComboBox");
@@ -51,7 +56,12 @@ QWidget* CandyPage::createPutTab()
 
 void CandyPage::updateAssetsInfo(const QStringList& names)
 {
-    assetsComboBox->addNames(names);
+    // The last candy may have been put while the names were on their way.
+    QStringList open;
+    for (const QString& name : names) {
+        if (!IsUsedUp(FindAssetByName(name.toStdString(), false))) open.append(name);
+    }
+    assetsComboBox->addNames(open);
     updateCandyValue();
 }
 
@@ -83,7 +93,7 @@ void CandyPage::putCandy()
         return;
     }
     const auto asset = FindAssetByName(chosenName(), false);
-    if (asset && CountCandyPuts(asset->id) >= MAX_CANDY_PUTS) {
+    if (IsUsedUp(asset)) {
         assetsComboBox->removeName(QString::fromStdString(asset->data.assetName));
     }
     putForm.informOfSending();
