@@ -436,12 +436,16 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
     Listener proxy;
     SetProxy(NET_IPV4, proxyType(proxy.service));
     client = std::make_unique<CConnman>();
-    const CAddress source(LookupNumeric("5.6.7.8:1"), NODE_NETWORK);
     const uint16_t port = Params().DefaultPort();
     const auto add = [&](const char* ip, ServiceFlags services) {
         CAddress addr(CService(LookupNumeric(ip), port), services);
         addr.nTime = GetTime();
-        client->AddNewAddress(addr, source);
+        // Where another address has the place already, it is forgotten. Each source has its places.
+        const size_t nKnown = client->GetAddressCount();
+        for (int i = 0; client->GetAddressCount() == nKnown; ++i) {
+            const std::string source = "5." + std::to_string(i) + ".7.8";
+            client->AddNewAddress(addr, CAddress(LookupNumeric(source.c_str()), NODE_NETWORK));
+        }
     };
     CConnman::Options options = DefaultOptions();
     options.nMaxOutbound = 2;
@@ -459,7 +463,8 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
     toServer = OnlyPeer(*client);
     EXPECT_EQ(toServer->addr, CService(LookupNumeric("9.2.3.4"), port));
 
-    // The second peer is of another network group.
+    // The second peer is of another network group. Every other try, two a second, ends at the first
+    // of these addresses.
     add("9.2.9.9", NODE_NETWORK);
     add("8.2.3.4", NODE_NETWORK);
     RawSocket second(proxy.Accept());
