@@ -37,7 +37,10 @@ protected:
         toClient = OnlyPeer(*server);
     }
 
-    const CService listen = FreeService();
+    const CService listen = [] {
+        static const CService reserved = FreeService();  // one for all tests, as it stays reserved
+        return reserved;
+    }();
     std::unique_ptr<CConnman> server;
     std::unique_ptr<CConnman> client;
     CNodeRef toServer;
@@ -216,12 +219,14 @@ TEST_F(ConnmanTest, ReusesAConnectionWithoutChangingIt)
     EXPECT_FALSE(toServer->fOneShot);
     EXPECT_FALSE(toServer->fFeeler);
 
-    const int nReferences = toServer->GetRefCount();
     EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
     EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
     EXPECT_TRUE(toServer->fMasternode);
-    EXPECT_EQ(toServer->GetRefCount(), nReferences + 1);
     EXPECT_EQ(client->GetNodeCount(ALL), 1);
+
+    // Other threads refer to it now and then, but not after the end, when only ours is left.
+    client->DisconnectNode(toServer->id);
+    EXPECT_TRUE(Eventually([&] { return toServer->GetRefCount() == 1; }));
 }
 
 TEST_F(ConnmanTest, GivesANewPeerItsSlotAndPurpose)
