@@ -21,10 +21,10 @@ namespace
 {
 constexpr std::chrono::seconds PATIENCE{60};
 
-// Binds to a free port of the loopback.
+// Binds to a free port of the loopback, below those that other tests reserve (see ports.h).
 CService Listen(CConnman& connman, bool fWhitelisted)
 {
-    for (uint16_t port = 20000 + getpid() % 20000;; ++port) {
+    for (uint16_t port = 10000 + getpid() % 10000;; ++port) {
         const CService address = LookupNumeric("127.0.0.1", port);
         std::string error;
         if (connman.BindListenPort(address, error, fWhitelisted)) return address;

@@ -37,7 +37,10 @@ protected:
         toClient = OnlyPeer(*server);
     }
 
-    const CService listen = FreeService();
+    const CService listen = [] {
+        static const CService reserved = FreeService();  // one for all tests, as it stays reserved
+        return reserved;
+    }();
     std::unique_ptr<CConnman> server;
     std::unique_ptr<CConnman> client;
     CNodeRef toServer;
@@ -216,12 +219,14 @@ TEST_F(ConnmanTest, ReusesAConnectionWithoutChangingIt)
     EXPECT_FALSE(toServer->fOneShot);
     EXPECT_FALSE(toServer->fFeeler);
 
-    const int nReferences = toServer->GetRefCount();
     EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
     EXPECT_EQ(client->ConnectNode(address, nullptr, true), toServer);
     EXPECT_TRUE(toServer->fMasternode);
-    EXPECT_EQ(toServer->GetRefCount(), nReferences + 1);
     EXPECT_EQ(client->GetNodeCount(ALL), 1);
+
+    // Other threads refer to it now and then, but not after the end, when only ours is left.
+    client->DisconnectNode(toServer->id);
+    EXPECT_TRUE(Eventually([&] { return toServer->GetRefCount() == 1; }));
 }
 
 TEST_F(ConnmanTest, GivesANewPeerItsSlotAndPurpose)
@@ -436,12 +441,16 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
     Listener proxy;
     SetProxy(NET_IPV4, proxyType(proxy.service));
     client = std::make_unique<CConnman>();
-    const CAddress source(LookupNumeric("5.6.7.8:1"), NODE_NETWORK);
     const uint16_t port = Params().DefaultPort();
     const auto add = [&](const char* ip, ServiceFlags services) {
         CAddress addr(CService(LookupNumeric(ip), port), services);
         addr.nTime = GetTime();
-        client->AddNewAddress(addr, source);
+        // Where another address has the place already, it is forgotten. Each source has its places.
+        const size_t nKnown = client->GetAddressCount();
+        for (int i = 0; client->GetAddressCount() == nKnown; ++i) {
+            const std::string source = "5." + std::to_string(i) + ".7.8";
+            client->AddNewAddress(addr, CAddress(LookupNumeric(source.c_str()), NODE_NETWORK));
+        }
     };
     CConnman::Options options = DefaultOptions();
     options.nMaxOutbound = 2;
@@ -459,7 +468,8 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
     toServer = OnlyPeer(*client);
     EXPECT_EQ(toServer->addr, CService(LookupNumeric("9.2.3.4"), port));
 
-    // The second peer is of another network group.
+    // The second peer is of another network group. Every other try, two a second, ends at the first
+    // of these addresses.
     add("9.2.9.9", NODE_NETWORK);
     add("8.2.3.4", NODE_NETWORK);
     RawSocket second(proxy.Accept());

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "crypto/hash.h"
+#include "support/ports.h"
 #include "util/endian.h"
 
 namespace
@@ -13,7 +14,7 @@ namespace
 SOCKET TcpSocket()
 {
     const SOCKET s = socket(AF_INET, SOCK_STREAM, 0);
-    const timeval limit{10, 0};
+    const timeval limit{60, 0};
     setsockopt(s, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
     return s;
 }
@@ -79,7 +80,7 @@ std::string Frame(const std::string& command, const std::string& payload)
 
 CService FreeService()
 {
-    return Listener().service;
+    return LookupNumeric("127.0.0.1", FreePort());
 }
 
 ConnectionTest::ConnectionTest()

@@ -417,11 +417,12 @@ TEST_F(BlockSyncTest, FetchesABlockThatIsKeptBackFromAnotherPeer)
     const auto friendly = node.Connect({}, true);
     liar->Send("inv", wanted);
     EXPECT_EQ(liar->Receive<std::vector<CInv>>("getdata"), wanted);
+    letTimePass(-60);  // however long a busy machine takes for what follows
     stranger->Send("inv", wanted);
     friendly->Send("headers", Headers(blocks, 0, 1));
     EXPECT_FALSE(friendly->TryReceive("getdata"));
 
-    letTimePass(2);
+    letTimePass(62);
     EXPECT_EQ(friendly->Receive<std::vector<CInv>>("getdata"), wanted);
     EXPECT_FALSE(stranger->TryReceive("getdata"));
     letTimePass(9);
