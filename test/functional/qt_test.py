@@ -178,19 +178,26 @@ class WindowedTest(desktop.DesktopTest):
         window = self.open_window(node)
         expect(0, 0, 1366, 768)  # the screen is small
         double_click_title()
-        wait_until(lambda: self.geometry(window)[2:] == [1148, 690], "the usual size")
-        x, y, width, height = self.geometry(window)
-        self.xdotool("mousemove", "--window", window, width - 1, height - 1, "mousedown", 1)
-        for _ in range(5):
-            self.xdotool("mousemove_relative", "--", -20, -30)
-        self.xdotool("mouseup", 1)
-        expect(x, y, width - 100, height - 150)
+        expect(108, 40, 1148, 690)  # the usual size
+        smaller = [108, 40, 1048, 540]
+
+        def dragged():
+            """Pulls the corner to its place. It stays behind while the window manager is late."""
+            place = self.geometry(window)
+            if place != smaller:
+                self.xdotool("mousemove", "--window", window, place[2] - 1, place[3] - 1,
+                             "mousedown", 1, "sleep", 0.1, "mousemove_relative", "--",
+                             smaller[2] - place[2], smaller[3] - place[3], "sleep", 0.1,
+                             "mouseup", 1)
+            return place == smaller
+
+        wait_until(dragged, "the smaller size")
         node.stop()
 
         window = self.open_window(node)
         expect(0, 0, 1366, 768)
         double_click_title()
-        expect(x, y, width - 100, height - 150)
+        expect(*smaller)
         node.stop()
 
     def test_the_window_fits_the_screen_at_a_large_scale(self):
