@@ -154,7 +154,8 @@ TEST_F(Claims, AnotherWalletsCandyAppearsAndIsClaimedInTwoBatches)
     expectResult(SENT);
     pressGet(0);
     EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::UnlockedForMixingOnly);
-    EXPECT_EQ(table->rowCount(), 0);
+    // The node may have looked at it between the two batches, and lists it until it looks again.
+    EXPECT_TRUE(waitUntil([&] { return table->rowCount() == 0; }));
     EXPECT_EQ(mempool.size(), 2u);
     mine();
     agree();
