@@ -131,6 +131,7 @@ TEST_F(Mixing, AsksForALevelOfPrivacyWhenNoAmountIsSet)
         mixwellClient.nMixwellAmount = 0;
         expectDialog([&, name = button](QWidget* dialog) {
             screenshot("mixing-config", dialog);
+            step();  // as the timer does while the question is open
             click(find(name, dialog));
         });
         expectBox(QString("to %1 (1000.00000000 tKOVA and %2 rounds)").arg(level).arg(rounds));
