@@ -131,6 +131,7 @@ TEST_F(Mixing, AsksForALevelOfPrivacyWhenNoAmountIsSet)
         mixwellClient.nMixwellAmount = 0;
         expectDialog([&, name = button](QWidget* dialog) {
             screenshot("mixing-config", dialog);
+            step();  // as the timer does while the question is open
             click(find(name, dialog));
         });
         expectBox(QString("to %1 (1000.00000000 tKOVA and %2 rounds)").arg(level).arg(rounds));
@@ -153,6 +154,10 @@ TEST_F(Mixing, BacksUpASmallKeyPoolOnlyAfterKeysWereUsed)
     // An unexpected box would fail the test.
     const auto expectBackups = [&](int count) {
         ASSERT_TRUE(waitUntil([&] { return keysLeft() > 70; }));
+        // The panel counts the keys that a backup left only after it.
+        const auto* status = find("labelMixwellEnabled");
+        ASSERT_TRUE(
+            waitUntil([&] { return status->toolTip().contains("Last automatic backup: 20"); }));
         for (int i = 0; i < 20; ++i) {
             rpc("getwalletinfo");
             step();
@@ -165,7 +170,6 @@ TEST_F(Mixing, BacksUpASmallKeyPoolOnlyAfterKeysWereUsed)
     expectBackups(before + 1);
     keysLeft() = 70;
     expectBackups(before + 2);
-    EXPECT_TRUE(find("labelMixwellEnabled")->toolTip().contains("Last automatic backup: 20"));
 }
 
 TEST_F(Mixing, MakesTheNextBackupWhileAWarningIsStillOpen)

@@ -24,6 +24,7 @@ using Sync = GuiTest;
 
 TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
 {
+    heights.maintenanceSleep = 100;  // a busy window sees each stage, too
     const std::string address = "127.0.0.1:" + std::to_string(FreePort());
     start({"-listen=1", "-bind=" + address});
 

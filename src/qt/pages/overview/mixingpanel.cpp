@@ -251,6 +251,7 @@ void MixingPanel::toggleMixwell()
         UmbrixConfig dialog(this);
         dialog.setModel(walletModel);
         dialog.exec();
+        updateMixwellProgress();  // a status step may have read the old level meanwhile
     }
     if (QSettings().value("hasMixed").toString().isEmpty()) {
         QSettings().setValue("hasMixed", "hasMixed");
