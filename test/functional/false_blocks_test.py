@@ -1,6 +1,4 @@
 """A masternode whose owner makes other blocks than he should, and strangers who make some."""
-import time
-
 import framework
 import p2p
 from framework import wait_until
@@ -21,9 +19,7 @@ class FalseBlocksTest(framework.NodeTest):
         """Until they have one chain, and keep it."""
         agreed = 0
         for _ in range(minutes * 60 // SLOT):
-            net.advance(SLOT)
-            time.sleep(0.3)
-            agreed = agreed + 1 if net.agree(nodes) else 0
+            agreed = agreed + 1 if net.agree_in_next_slot(nodes) else 0
             if agreed == 5:
                 return
         self.fail("the network is apart")
@@ -211,12 +207,7 @@ class FalseBlocksTest(framework.NodeTest):
                       for node, key in zip((honest[2], honest[1]), keys[first:])]
             self.show_each_half_another(honest, rivals)
             self.meet_again(net, honest)
-            for slots in range(6):
-                if net.agree(honest):
-                    break
-                net.advance(SLOT)
-                time.sleep(0.4)
-            self.assertLess(slots, 5)
+            self.assertTrue(any(net.agree_in_next_slot(honest) for _ in range(4)))
         self.wait_for_agreement(net, honest, 5)
         self.assertEqual(
             len({node.masternodelist("pubkey")[collateral.outpoint] for node in honest}), 1)

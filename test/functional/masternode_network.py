@@ -232,6 +232,17 @@ class MasternodeNetwork:
                            f"the block of {self.time} on {part[0].datadir.name}", step=0.005)
                 wait_until(lambda: self.agree(part), "the tip", step=0.005)
 
+    def agree_in_next_slot(self, nodes):
+        """Whether its block brings nodes that were apart to one chain. They have as long as a slot really
+        lasts, so the clock does not run ahead of a busy machine.
+        """
+        self.set_time(self._next_slot())
+        try:
+            return wait_until(lambda: self.tip()["time"] == self.time and self.agree(nodes),
+                              "one chain", timeout=SLOT)
+        except TimeoutError:
+            return False
+
     def tip(self, view=None):
         view = view or self.controller
         return view.getblockheader(view.getbestblockhash())
