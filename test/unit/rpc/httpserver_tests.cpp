@@ -396,7 +396,9 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
             EXPECT_TRUE(file.is_open());
         }
     }
-    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").status, 200) << "the oldest made room";
+    HTTPClient newest(port);
+    std::this_thread::sleep_for(100ms);  // before it asks
+    EXPECT_EQ(newest.Request("GET", "/echo/x").status, 200) << "the oldest made room";
     EXPECT_EQ(owner.Request("GET", "/echo/x").status, 200) << "who was served before may stay";
     EXPECT_EQ(clients.front().Receive().status, 0);
 }
