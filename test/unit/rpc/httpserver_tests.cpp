@@ -268,6 +268,7 @@ TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
 {
     constexpr int CLIENTS = 8;
     SetArg("-rpcworkqueue", std::to_string(CLIENTS));
+    SetArg("-rpcservertimeout", "600");  // the last client reads after all others
     Start();
     std::deque<HTTPClient> strangers;
     for (int i = 0; i < CLIENTS; ++i) {
