@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <future>
@@ -88,12 +89,15 @@ TEST_F(TemplateCommands, CallersWaitForANewTip)
     EXPECT_EQ(poll.get(), tip);
     EXPECT_EQ(Poll(last).get(), tip) << "out of date already";
 
-    // One worker thread stays free.
+    // One worker thread stays free: whoever comes last is answered.
     const UniValue current = Run("getblocktemplate");
     std::vector<std::future<std::string>> polls;
-    for (int i = 0; i < 3; ++i) polls.push_back(Poll(current));
+    for (int i = 0; i < 4; ++i) polls.push_back(Poll(current));
+    auto latest = polls.end();
+    while (latest == polls.end()) latest = std::ranges::find_if_not(polls, IsWaiting);
+    EXPECT_EQ(latest->get(), tip);
+    polls.erase(latest);
     for (const auto& waiting : polls) EXPECT_TRUE(IsWaiting(waiting));
-    EXPECT_EQ(Poll(current).get(), tip);
 
     InterruptRPC();
     {

@@ -268,6 +268,7 @@ TEST_F(HTTPServerTest, StrangersGetLongAnswersButNotWithoutEnd)
 {
     constexpr int CLIENTS = 8;
     SetArg("-rpcworkqueue", std::to_string(CLIENTS));
+    SetArg("-rpcservertimeout", "600");  // the last client reads after all others
     Start();
     std::deque<HTTPClient> strangers;
     for (int i = 0; i < CLIENTS; ++i) {
@@ -396,7 +397,9 @@ TEST_F(HTTPServerTest, ManyClientsLeaveFilesForTheNode)
             EXPECT_TRUE(file.is_open());
         }
     }
-    EXPECT_EQ(HTTPClient(port).Request("GET", "/echo/x").status, 200) << "the oldest made room";
+    HTTPClient newest(port);
+    std::this_thread::sleep_for(100ms);  // before it asks
+    EXPECT_EQ(newest.Request("GET", "/echo/x").status, 200) << "the oldest made room";
     EXPECT_EQ(owner.Request("GET", "/echo/x").status, 200) << "who was served before may stay";
     EXPECT_EQ(clients.front().Receive().status, 0);
 }
