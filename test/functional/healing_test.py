@@ -1,6 +1,4 @@
 """Parts of a network that lose sight of each other, and meet again."""
-import time
-
 import framework
 from framework import wait_until
 from masternode_network import SLOT, MasternodeNetwork, Stage
@@ -9,12 +7,7 @@ from masternode_network import SLOT, MasternodeNetwork, Stage
 class HealingTest(framework.NodeTest):
     def wait_for_one_chain(self, net, nodes=None):
         """Of two tips at one height each node keeps its first, until the next block decides."""
-        def has_healed():
-            net.advance(SLOT)
-            time.sleep(0.4)
-            return net.agree(nodes or net.nodes)
-
-        wait_until(has_healed, "one chain")
+        self.assertTrue(any(net.agree_in_next_slot(nodes or net.nodes) for _ in range(20)))
 
     def split(self, far, masternodes=6):
         """Cuts some masternodes off from the others. The bridge alone links them, when it is told to.
@@ -91,11 +84,9 @@ class HealingTest(framework.NodeTest):
         self.wait_for_one_chain(net)
 
         def is_listed():
-            net.advance(SLOT)
-            time.sleep(0.1)
             return all(node.masternodelist().get(outpoint) == "ENABLED" for node in net.nodes)
 
-        wait_until(is_listed, "the new masternode")
+        self.assertTrue(any(net.produce() and is_listed() for _ in range(40)))
         net.produce(10)
 
     def test_away_while_all_keys_change(self):
