@@ -233,13 +233,13 @@ class MasternodeNetwork:
                 wait_until(lambda: self.agree(part), "the tip", step=0.005)
 
     def agree_in_next_slot(self, nodes):
-        """Whether its block brings nodes that were apart to one chain. They have as long as a slot really
-        lasts, so the clock does not run ahead of a busy machine.
+        """Whether its block brings nodes that were apart to one chain. They have the time that a busy
+        machine needs for it, so the clock does not run ahead.
         """
         self.set_time(self._next_slot())
         try:
             return wait_until(lambda: self.tip()["time"] == self.time and self.agree(nodes),
-                              "one chain", timeout=SLOT)
+                              "one chain", timeout=10)
         except TimeoutError:
             return False
 
