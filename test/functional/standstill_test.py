@@ -68,7 +68,7 @@ class StandstillTest(framework.NodeTest):
 
         # Nor does it matter who has seen a standstill.
         net.masternodes[0].stop()
-        net.advance(630)  # it may be his turn
+        net.time += 630  # the clocks jump over it with the next block's slot
         net.produce()
         net.masternodes[0].start()
         net.wait_for_sync()
