@@ -185,7 +185,8 @@ bool DropOldest()
     std::vector<Clients::value_type*> oldest;
     for (Clients::value_type& entry : clients) oldest.push_back(&entry);
     // The newer half may not have had the time to ask for anything.
-    const auto end = oldest.begin() + std::min((oldest.size() + 1) / 2, MANY_STRANGERS);
+    const size_t older = oldest.size() == 1 ? 1 : oldest.size() / 2;
+    const auto end = oldest.begin() + std::min(older, MANY_STRANGERS);
     std::ranges::partial_sort(oldest, end, {}, rank);
     oldest.erase(end, oldest.end());
 
