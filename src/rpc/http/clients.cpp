@@ -184,16 +184,15 @@ bool DropOldest()
     };
     std::vector<Clients::value_type*> oldest;
     for (Clients::value_type& entry : clients) oldest.push_back(&entry);
-    // The newer half may not have had the time to ask for anything.
-    const size_t older = oldest.size() == 1 ? 1 : oldest.size() / 2;
-    const auto end = oldest.begin() + std::min(older, MANY_STRANGERS);
+    const auto end = oldest.begin() + std::min(oldest.size(), MANY_STRANGERS);
     std::ranges::partial_sort(oldest, end, {}, rank);
     oldest.erase(end, oldest.end());
 
     bool dropped = false;
     for (Clients::value_type* entry : oldest) {
         const auto [needed, admitted, turn] = rank(entry);
-        if (needed || (admitted && dropped)) break;
+        const bool isNew = turn + FEW_CLIENTS > lastTurn;  // it may not have asked yet
+        if (needed || ((admitted || isNew) && dropped)) break;
         Drop(entry->first, entry->second);
         dropped = true;
     }
