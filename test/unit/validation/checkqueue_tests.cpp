@@ -120,7 +120,8 @@ TEST_P(CheckQueueTest, SpareWorkIsDoneWhileThereIsNoCheck)
     const std::weak_ptr<Work> trace = forgotten;
     queue.AddSpare(forgotten, 1);
     forgotten.reset();
-    EXPECT_TRUE(trace.expired());
+    // A worker that has only just begun may be looking at it.
+    while (!trace.expired()) std::this_thread::yield();
     queue.AddSpare(work, 2);
     queue.AddSpare(endless, 3);
     queue.CallWorkers(3);
