@@ -1,6 +1,7 @@
 #include "ecc_environment.h"
 #include "log_capture.h"
 #include "support/keepassstore.h"
+#include "support/ports.h"
 #include "util/version.h"
 #include "wallet/wallet.h"
 
@@ -122,7 +123,9 @@ TEST_F(KeePassTest, AWalletOpensWithWhatTheStoreHolds)
         EXPECT_NE(log.find("KeePass could not store it"), std::string::npos) << log;
     }
     wallet.Lock();
-    EXPECT_FALSE(wallet.Unlock("keepass"));  // nobody listens any more
+    SetArg("-keepassport", std::to_string(FreePort()));  // where nobody listens
+    keePassInt.init();
+    EXPECT_FALSE(wallet.Unlock("keepass"));
     EXPECT_TRUE(wallet.Unlock("newest"));
     EraseArg("-keepass");
     wallet.Lock();
@@ -170,7 +173,8 @@ TEST_F(KeePassTest, FailuresAreNamed)
         const Store store({{Logins({"a", "b"})}});
         EXPECT_EQ(UpdateFailure(), several);
     }
-    EXPECT_EQ(RetrieveFailure(), "couldn't connect to server");  // nobody listens any more
+    SetArg("-keepassport", std::to_string(FreePort()));  // where nobody listens
+    EXPECT_EQ(RetrieveFailure(), "couldn't connect to server");
 }
 
 TEST_F(KeePassTest, MissingOptionsAreNamed)
