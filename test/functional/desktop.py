@@ -37,6 +37,8 @@ class DesktopTest(framework.NodeTest):
         os.environ["DISPLAY"] = ":" + self.serve(
             "Xvfb", "-displayfd", "1", "-screen", "0", size + "x24", "-nolisten", "tcp",
             "-noreset", "-dpi", str(dpi))
+        # The first key changes the keyboard, and openbox loses those that come while it takes note.
+        self.xdotool("key", "shift")
         self.serve("openbox", "--startup", "echo ready")
 
     def serve(self, *command):
