@@ -6,6 +6,7 @@
 #include <QSslKey>
 #include <QSslSocket>
 #include <QTcpServer>
+#include <QTimer>
 
 // A merchant's web server on the loopback address; with an identity, it speaks TLS.
 class WebShop : private QTcpServer
@@ -70,8 +71,11 @@ private:
 
         const QString path = visit.head.split(' ').at(1);
         if (path == "/endless") {
+            // No faster than a network: the toolkit reads on for as long as it finds more.
             connect(socket, &QSslSocket::bytesWritten, socket, [socket] {
-                if (socket->bytesToWrite() == 0) socket->write(QByteArray(8000, 'x'));
+                QTimer::singleShot(1, socket, [socket] {
+                    if (socket->bytesToWrite() == 0) socket->write(QByteArray(8000, 'x'));
+                });
             });
         }
         socket->write(answers.value(path));
