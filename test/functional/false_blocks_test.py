@@ -207,7 +207,8 @@ class FalseBlocksTest(framework.NodeTest):
                       for node, key in zip((honest[2], honest[1]), keys[first:])]
             self.show_each_half_another(honest, rivals)
             self.meet_again(net, honest)
-            self.assertTrue(any(net.agree_in_next_slot(honest) for _ in range(4)))
+            # Each half takes the other's blocks after 105 seconds, and then the next few decide.
+            self.assertTrue(any(net.agree_in_next_slot(honest) for _ in range(12)))
         self.wait_for_agreement(net, honest, 5)
         self.assertEqual(
             len({node.masternodelist("pubkey")[collateral.outpoint] for node in honest}), 1)

@@ -233,15 +233,15 @@ class MasternodeNetwork:
                 wait_until(lambda: self.agree(part), "the tip", step=0.005)
 
     def agree_in_next_slot(self, nodes):
-        """Whether its block brings nodes that were apart to one chain. They have the time that a busy
-        machine needs for it, so the clock does not run ahead.
+        """Whether nodes that were apart have one chain once it has begun. They have the time that a busy
+        machine needs for its block, so the clock does not run ahead.
         """
         self.set_time(self._next_slot())
         try:
             return wait_until(lambda: self.tip()["time"] == self.time and self.agree(nodes),
                               "one chain", timeout=10)
         except TimeoutError:
-            return False
+            return self.agree(nodes)  # no block comes from a node that has just changed its chain
 
     def tip(self, view=None):
         view = view or self.controller
