@@ -31,6 +31,11 @@ class StandstillTest(framework.NodeTest):
         # The clock jumps over 600 s of slots, which is the same as if no producer had used them.
         for seconds, timeouts in ((630, 1), (1800, 3)):
             height = controller.getblockcount()
+            # A ping on its way while the clocks jump would show the controller an earlier time, and
+            # the spork would be signed at that.
+            net.wait_for_all(
+                lambda node: min(node.masternodelist("lastseen").values()) > net.time - PING,
+                "the pings")
             net.advance(seconds)
             net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
             rescue = self.expect_same_loop(net)
