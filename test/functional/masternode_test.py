@@ -132,17 +132,25 @@ class MasternodeTest(framework.NodeTest):
         absent = net.add_node()
         net.cut_off(absent)
         net.masternodes[0].stop()
+
+        def pass_time(seconds):
+            net.mine(seconds=seconds)
+            net.wait_for_all(
+                lambda node: node.masternodelist("lastseen")[alive.outpoint] == net.time,
+                "the next ping")
+
         for state in ("ENABLED", "EXPIRED", "EXPIRED", "NEW_START_REQUIRED"):
-            net.mine(seconds=3000)
-            wait_until(lambda: self.controller.masternodelist("lastseen")[alive.outpoint] == net.time,
-                       "the next ping")
+            pass_time(3000)
             net.wait_for_state(state, [lost])
             net.wait_for_state("ENABLED", [alive])
 
         net.reconnect(absent)
-        for _ in range(3):
-            net.mine(seconds=PING)
+        # It judges nobody for two pings after it has noticed the others, and may be late with that.
+        for _ in range(10):
+            pass_time(PING)
             net.wait_for_state("ENABLED", [alive])
+            if absent.masternodelist("status")[lost.outpoint] == "NEW_START_REQUIRED":
+                break
         net.wait_for_state("NEW_START_REQUIRED", [lost])
 
         node = net.masternodes[0]
