@@ -255,7 +255,8 @@ class MasternodeTest(framework.NodeTest):
 
         node.restart(*options, first)
         self.wait_for_start([node])
-        self.assertEqual([coin["txid"] for coin in node.listfrozenunspent()], [txid])
+        wait_until(lambda: [coin["txid"] for coin in node.listfrozenunspent()] == [txid],
+                   "its frozen collateral")
 
         node.restart(*options, second)
         node.walletpassphrase("secret", 3600)
