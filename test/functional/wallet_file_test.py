@@ -289,7 +289,7 @@ class WalletFileTest(framework.NodeTest):
         balance = node.getbalance()
         block = bytes.fromhex(node.getblockhash(5))[::-1]
         node.stop()
-        damaged = block[:-5] + b"?" + block[-4:]
+        damaged = block[:-5] + bytes([block[-5] ^ 255]) + block[-4:]
         self.replace(block, damaged)
         node.start()
         self.assertEqual(node.getbalance(), balance)
