@@ -112,6 +112,7 @@ class FalseBlocksTest(framework.NodeTest):
         fork, before = cheat.getblockcount(), net.tip()["time"]
         for node in reversed(honest):
             node.stop()
+        cheat.mnsync("reset")  # before its clock reaches its turn
         net.advance(960)
         chains = [self.cheat(cheat, fork, range(before + step, before + 23 * step + 1, step))
                   for step in (28, 29)]
