@@ -287,10 +287,11 @@ class PeersTest(framework.NodeTest):
         node = self.started(program=framework.KOVAD_LOWHEIGHTS)
         node.generate(198)
         tip = node.getbestblockhash()
+        after = node.getblock(tip)["time"] + 30
         with p2p.Peer(node) as peer:
             for _ in range(2000):
                 peer.send("headers", p2p.headers([
-                    p2p.header(p2p.from_hex(tip), int(time.time()), nonce=199 * 30)]))
+                    p2p.header(p2p.from_hex(tip), after, nonce=199 * 30)]))
             peer.sync()
             self.assertLess(len(node.getchaintips()), 20)
         self.assertEqual(node.getbestblockhash(), tip)
