@@ -515,10 +515,13 @@ TEST_F(HTTPServerTest, EventsRunOnceUnlessDestroyed)
     const timeval soon{0, 20000}, later{0, 100000};
     HTTPEvent kept(EventBase(), false, [&] { ++runs; });
     kept.trigger(&soon);
+    std::promise<void> gone;
+    RunOnEventLoop([&] { gone.get_future().wait(); });  // or it might run before it is destroyed
     {
         HTTPEvent cancelled(EventBase(), false, [&] { runs += 100; });
         cancelled.trigger(&soon);
     }
+    gone.set_value();
     HTTPEvent end(EventBase(), false, [&] { last.set_value(); });
     end.trigger(&later);
     last.get_future().wait();
