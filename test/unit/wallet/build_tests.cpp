@@ -67,10 +67,10 @@ TEST_F(BuildTest, APaymentCarriesItsFeeAndIsAccepted)
     for (const CAmount amount : {COIN / 2, 2 * COIN}) {
         const Built built = Build({To(amount)});
         ASSERT_TRUE(built.ok) << built.reason;
-        // The size counts the largest signatures there can be.
-        const unsigned int bytes = built.wtx.GetTotalSize();
-        EXPECT_GE(built.fee, GetMinimumFee(bytes, 2, mempool));
-        EXPECT_LE(built.fee, GetMinimumFee(bytes + 2 * built.wtx.vin.size(), 2, mempool));
+        // The fee is for signatures of 72 bytes, the largest there are. Their length precedes them.
+        unsigned int bytes = built.wtx.GetTotalSize();
+        for (const CTxIn& txin : built.wtx.vin) bytes += 72 - txin.scriptSig[0];
+        EXPECT_EQ(built.fee, GetMinimumFee(bytes, 2, mempool));
         EXPECT_EQ(built.wtx.nVersion, 102);
         EXPECT_LE(built.wtx.nLockTime, 111u);
         ASSERT_EQ(built.wtx.vout.size(), 2u);
