@@ -310,9 +310,12 @@ TEST_F(HTTPServerTest, WhoeverStopsSendingOrReadingIsCutOff)
     SetArg("-rpcservertimeout", "1");
     Start();
     const size_t before = CountOpenFiles();
+    RunOnEventLoop([this] { gate.Wait(); });  // or the second might pass before they ask
+    gate.AwaitVisitors(1);
     HTTPClient silent(port), halting(port), sated(port);
     halting.Send("GET /echo/");
     sated.Send(HTTPClient::Text("GET", "/large", "", ""));
+    gate.Open();
     while (largeReplies < 1) std::this_thread::sleep_for(10ms);
     const auto deadline = std::chrono::steady_clock::now() + 30s;
     while (CountOpenFiles() > before + 3) {
