@@ -31,16 +31,16 @@ class StandstillTest(framework.NodeTest):
         # The clock jumps over 600 s of slots, which is the same as if no producer had used them.
         for seconds, timeouts in ((630, 1), (1800, 3)):
             height = controller.getblockcount()
-            # A ping on its way while the clocks jump would show the controller an earlier time, and
-            # the spork would be signed at that.
-            net.wait_for_all(
-                lambda node: min(node.masternodelist("lastseen").values()) > net.time - PING,
-                "the pings")
             net.advance(seconds)
             net.wait_for_all(lambda node: node.getblockcount() == height + 1, "the rescue")
             rescue = self.expect_same_loop(net)
             self.assertEqual((rescue.height, rescue.timeouts), (height, timeouts))
             self.assertEqual(set(rescue.seats), OFFICIAL if timeouts == 3 else set(range(6)))
+            # All ping after a jump. One on its way during the next would show the controller an
+            # earlier time, and the spork would be signed at that.
+            net.wait_for_all(
+                lambda node: set(node.masternodelist("lastseen").values()) == {net.time},
+                "the pings")
             net.produce(2)
         net.produce(216 - controller.getblockcount())
         self.assertEqual(len(self.expect_same_loop(net).seats), 6)
