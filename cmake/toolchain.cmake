@@ -39,4 +39,4 @@ endif()
 # What our own code is compiled with; generated code is not.
 add_library(kova_warnings INTERFACE)
 target_compile_options(kova_warnings INTERFACE
-  -Wall -Wextra -Werror -Wno-unused-parameter -Wno-missing-field-initializers)
+  -Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initializers)

@@ -27,7 +27,11 @@ struct Gateway {
     int nResult;  // of the search; 1: there is one and it is connected
 
     explicit Gateway(UPNPDev* devices)
+#if MINIUPNPC_API_VERSION >= 18
+        : nResult(UPNP_GetValidIGD(devices, &urls, &data, lanAddress, sizeof(lanAddress), nullptr, 0))
+#else
         : nResult(UPNP_GetValidIGD(devices, &urls, &data, lanAddress, sizeof(lanAddress)))
+#endif
     {
     }
     ~Gateway()

@@ -1,6 +1,6 @@
 #include "assets/candy/archive.h"
 
-#include <zip.h>
+#include <minizip/zip.h>
 
 #include <fstream>
 
