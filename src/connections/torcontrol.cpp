@@ -58,7 +58,7 @@ Bytes ComputeCookieHash(std::string_view key, const Bytes& cookie, const Bytes& 
 // At most one byte more than the maximum, so that the caller sees that there is more.
 std::optional<std::string> ReadFileBytes(const std::filesystem::path& path, size_t nMaximum)
 {
-    const std::unique_ptr<FILE, decltype(&fclose)> file(fopen(path.c_str(), "rb"), fclose);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
     if (!file) return std::nullopt;
     std::string content(nMaximum + 1, '\0');
     content.resize(fread(content.data(), 1, content.size(), file.get()));

@@ -23,8 +23,6 @@
 #include "wallet/masternode.h"
 #include "wallet/walletmain.h"
 
-using tinyformat::format;
-
 namespace
 {
 bool FailToCreate(std::string& strErrorRet, std::string error)
@@ -71,7 +69,7 @@ std::string DescribeMissing(const COutPoint& outpoint)
 
 std::string DescribeUnconfirmed(int nRequired)
 {
-    return format("Masternode input must have at least %d confirmations", nRequired);
+    return tinyformat::format("Masternode input must have at least %d confirmations", nRequired);
 }
 }  // namespace
 
@@ -96,21 +94,23 @@ bool CMasternodeBroadcast::Create(const std::string& strService,
                                                       keyCollateral, strTxHash, strOutputIndex)) {
         return FailToCreate(
             strErrorRet,
-            format("Could not allocate outpoint %s:%s for masternode %s: %s", strTxHash,
-                   strOutputIndex, strService,
-                   DescribeMissing(COutPoint(uint256S(strTxHash), atoi(strOutputIndex)))));
+            tinyformat::format(
+                "Could not allocate outpoint %s:%s for masternode %s: %s", strTxHash,
+                strOutputIndex, strService,
+                DescribeMissing(COutPoint(uint256S(strTxHash), atoi(strOutputIndex)))));
     }
     CService service;
     if (!Lookup(strService.c_str(), service, 0, false)) {
-        return FailToCreate(strErrorRet, format("Invalid address %s for masternode.", strService));
+        return FailToCreate(strErrorRet,
+                            tinyformat::format("Invalid address %s for masternode.", strService));
     }
     if (!IsMasternodePortAllowed(service.GetPort())) {
         const char* text =
             IsMainNetwork()
                 ? "Invalid port %u for masternode %s, only %d is supported on mainnet."
                 : "Invalid port %u for masternode %s, %d is the only supported on mainnet.";
-        return FailToCreate(strErrorRet,
-                            format(text, service.GetPort(), strService, GetMainNetworkPort()));
+        return FailToCreate(strErrorRet, tinyformat::format(text, service.GetPort(), strService,
+                                                            GetMainNetworkPort()));
     }
     // Every peer would refuse it.
     if (const int nRequired = fOffline ? 0 : GetUnreachedConfirmations(outpoint)) {
@@ -134,8 +134,8 @@ bool CMasternodeBroadcast::Create(const COutPoint& outpoint, const CService& ser
                      pubKeyMasternode.GetID().ToString());
     const auto fail = [&](const char* what) {
         mnbRet = CMasternodeBroadcast();
-        return FailToCreate(strErrorRet,
-                            format("%s, masternode=%s", what, outpoint.ToStringShort()));
+        return FailToCreate(
+            strErrorRet, tinyformat::format("%s, masternode=%s", what, outpoint.ToStringShort()));
     };
 
     CMasternodePing ping(outpoint);
@@ -337,7 +337,7 @@ bool CMasternodeBroadcast::CheckOutpoint(int& nDos)
 std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
 {
     const auto wait = [](const char* reason, int64_t nSeconds) {
-        return format("%s, try again in %d seconds", reason, nSeconds);
+        return tinyformat::format("%s, try again in %d seconds", reason, nSeconds);
     };
     if (!HasOwnPing()) return "The announcement lacks the first ping of its masternode";
     if (!pmn) {

@@ -22,7 +22,8 @@ bool glibc_sanity_test()
 
 static bool LocaleConvertsCharacters()
 {
-    const auto& facet = std::use_facet<std::ctype<char>>(std::locale());
+    const std::locale locale;
+    const auto& facet = std::use_facet<std::ctype<char>>(locale);
     return facet.narrow(facet.widen('a'), 'b') == 'a';
 }
 
@@ -41,7 +42,7 @@ static bool ListKeepsCount()
 static bool RangeErrorIsThrown()
 {
     try {
-        std::string().at(1);
+        static_cast<void>(std::string().at(1));
     } catch (const std::out_of_range&) {
         return true;
     } catch (...) {

@@ -20,7 +20,7 @@ extern const unsigned int CANDY_ARCHIVE_SIZE;
 namespace
 {
 using Archive = std::unique_ptr<void, decltype(&unzClose)>;
-using File = std::unique_ptr<FILE, decltype(&std::fclose)>;
+using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
 constexpr size_t MAX_NAME = 255;
 constexpr size_t CHUNK = 8192;
