@@ -136,7 +136,7 @@ void JSONRequest::parse(const UniValue& request)
     if (!request.isObject()) throw JSONRPCError(RPC_INVALID_REQUEST, "Invalid Request object");
     id = find_value(request, "id");
 
-    const UniValue& name = find_value(request, "method");
+    const UniValue name = find_value(request, "method");
     if (name.isNull()) throw JSONRPCError(RPC_INVALID_REQUEST, "Missing method");
     if (!name.isStr()) throw JSONRPCError(RPC_INVALID_REQUEST, "Method must be a string");
     method = name.get_str();
@@ -145,10 +145,10 @@ void JSONRequest::parse(const UniValue& request)
         LogPrintCategory("rpc", "ThreadRPCServer method=%s\n", SanitizeString(method));
     }
 
-    const UniValue& list = find_value(request, "params");
-    if (list.isArray()) {
-        params = list;
-    } else if (!list.isNull()) {
+    // They may hold a passphrase, so there is no further copy.
+    params = find_value(request, "params");
+    if (params.isNull()) params.setArray();
+    if (!params.isArray()) {
         throw JSONRPCError(RPC_INVALID_REQUEST, "Params must be an array");
     }
 }

@@ -31,7 +31,7 @@ int LockMonthsFromValue(const UniValue& value)
 // One element of the list that transfermanyasset takes.
 CRecipient RecipientFromObject(const UniValue& object, const CAssetData& asset)
 {
-    const UniValue& address = find_value(object.get_obj(), "kovaAddress");
+    const UniValue address = find_value(object.get_obj(), "kovaAddress");
     if (!address.isStr()) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing kovaAddress key");
     }
@@ -40,14 +40,14 @@ CRecipient RecipientFromObject(const UniValue& object, const CAssetData& asset)
     }
     CRecipient recipient = GetAssetRecipient(
         address.get_str(), AssetAmountFromValue(find_value(object, "assetAmount"), asset));
-    const UniValue& months = find_value(object, "lockTime");
+    const UniValue months = find_value(object, "lockTime");
     if (!months.isNull()) {
         if (!months.isNum()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter:lockTime");
         }
         recipient.nLockMonths = LockMonthsFromValue(months);
     }
-    const UniValue& remarks = find_value(object, "remarks");
+    const UniValue remarks = find_value(object, "remarks");
     if (!remarks.isNull()) {
         if (!remarks.isStr()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter:remarks");

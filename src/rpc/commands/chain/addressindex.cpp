@@ -44,7 +44,7 @@ AddressKeys getAddressesFromParams(const UniValue& params)
     if (params[0].isStr()) {
         AddAddress(params[0].get_str(), addresses);
     } else if (params[0].isObject()) {
-        const UniValue& list = find_value(params[0], "addresses");
+        const UniValue list = find_value(params[0], "addresses");
         if (!list.isArray()) {
             throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Addresses is expected to be an array");
         }
@@ -71,8 +71,8 @@ std::string getAddressFromIndex(int type, const uint160& hash)
 std::pair<int, int> ReadRange(const UniValue& request)
 {
     if (!request.isObject()) return {0, 0};
-    const UniValue& start = find_value(request, "start");
-    const UniValue& end = find_value(request, "end");
+    const UniValue start = find_value(request, "start");
+    const UniValue end = find_value(request, "end");
     if (!start.isNum() || !end.isNum()) return {0, 0};
     return {start.get_int(), end.get_int()};
 }
@@ -385,8 +385,8 @@ static UniValue getspentinfo(const UniValue& params, bool fHelp)
             HelpExampleCli("getspentinfo", "'{\"txid\": \"hash\", \"index\": 0}'") +
             HelpExampleRpc("getspentinfo", "{\"txid\": \"hash\", \"index\": 0}"));
     }
-    const UniValue& txid = find_value(params[0], "txid");
-    const UniValue& index = find_value(params[0], "index");
+    const UniValue txid = find_value(params[0], "txid");
+    const UniValue index = find_value(params[0], "index");
     if (!txid.isStr() || !index.isNum()) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Invalid txid or index");
     }

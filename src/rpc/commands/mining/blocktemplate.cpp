@@ -420,7 +420,7 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
     UniValue longPollId;
     if (params.size() > 0) {
         const UniValue& request = params[0].get_obj();
-        const UniValue& modeValue = find_value(request, "mode");
+        const UniValue modeValue = find_value(request, "mode");
         if (!modeValue.isNull() && !modeValue.isStr()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid mode");
         }
@@ -428,8 +428,8 @@ static UniValue getblocktemplate(const UniValue& params, bool fHelp)
         longPollId = find_value(request, "longpollid");
         if (mode == "proposal") return CheckProposal(find_value(request, "data"));
 
-        const UniValue& rules = find_value(request, "rules");
-        const UniValue& maxVersion = find_value(request, "maxversion");
+        const UniValue rules = find_value(request, "rules");
+        const UniValue maxVersion = find_value(request, "maxversion");
         if (rules.isArray()) {
             for (const UniValue& rule : rules.getValues()) clientRules.insert(rule.get_str());
         } else if (maxVersion.isNum()) {

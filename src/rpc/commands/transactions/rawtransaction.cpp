@@ -191,7 +191,7 @@ static CTxIn ReadInput(const UniValue& value, bool fHasLockTime)
 {
     const UniValue& object = value.get_obj();
     const uint256 txid = ParseHashO(object, "txid");
-    const UniValue& vout = find_value(object, "vout");
+    const UniValue vout = find_value(object, "vout");
     if (!vout.isNum()) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing vout key");
     }

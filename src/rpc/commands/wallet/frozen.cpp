@@ -17,7 +17,7 @@ COutPoint OutPointFromValue(const UniValue& value)
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, expected object");
     }
     RPCTypeCheckObj(value, {{"txid", UniValue::VSTR}, {"vout", UniValue::VNUM}});
-    const std::string& txid = find_value(value, "txid").get_str();
+    const std::string txid = find_value(value, "txid").get_str();
     if (!IsHex(txid)) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, expected hex txid");
     }

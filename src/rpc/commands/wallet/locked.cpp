@@ -100,13 +100,13 @@ static UniValue sendmanywithlock(const UniValue& params, bool fHelp)
     }
     std::vector<CRecipient> recipients;
     for (const UniValue& payment : params[0].get_array().getValues()) {
-        const UniValue& address = find_value(payment.get_obj(), "kovaaddress");
+        const UniValue address = find_value(payment.get_obj(), "kovaaddress");
         if (!address.isStr()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing kovaaddress key");
         }
         CRecipient& recipient =
             recipients.emplace_back(PaymentTo(address, find_value(payment, "amount")));
-        const UniValue& month = find_value(payment, "month");
+        const UniValue month = find_value(payment, "month");
         if (!month.isNum()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing month key");
         }
