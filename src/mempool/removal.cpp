@@ -144,13 +144,16 @@ void CTxMemPool::removeForBlock(const std::vector<CTransaction>& txs, unsigned i
         if (entry != mapTx.end()) entries.push_back(*entry);
     }
     std::vector<CTransactionPtr> mined;
+    nLastBlockBytes = 0;
     for (const CTransaction& tx : txs) {
+        nLastBlockBytes += tx.GetTotalSize();
         remove(tx, mined);
         removeConflicts(tx, conflicts);
         ClearPrioritisation(tx.GetHash());
     }
     pFeeEstimator->processBlock(blockHeight, entries, currentEstimate);
-    nRollingFeeTime = GetSteadyTime();
+    // Only the first block after a bump starts the clock.
+    if (!fBlockSinceFeeBump) nRollingFeeTime = GetSteadyTime();
     fBlockSinceFeeBump = true;
 }
 

@@ -7,6 +7,7 @@
 #include "util/log.h"
 #include "util/memusage.h"
 #include "util/money.h"
+#include "util/options.h"
 #include "util/time.h"
 #include "util/version.h"
 
@@ -380,6 +381,14 @@ uint64_t CTxMemPool::GetTotalTxSize() const
 {
     LOCK(cs_pool);
     return totalTxSize;
+}
+
+bool CTxMemPool::HasRoomForAll() const
+{
+    // Half of what producers fill unless they choose otherwise: more may come before the block.
+    static constexpr uint64_t ROOM = DefaultOf<int64_t>("-blockmaxsize") / 2;
+    LOCK(cs_pool);
+    return nLastBlockBytes < ROOM && totalTxSize < ROOM;
 }
 
 size_t CTxMemPool::DynamicMemoryUsage() const

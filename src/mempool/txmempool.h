@@ -129,6 +129,9 @@ public:
     bool HasNoInputsOf(const CTransaction& tx) const;
     size_t size() const;
     uint64_t GetTotalTxSize() const;
+    // Whether the next block can hold all that waits. The block before it tells what this pool does
+    // not know: it is empty after a start.
+    bool HasRoomForAll() const;
     size_t DynamicMemoryUsage() const;
 
     unsigned int GetTransactionsUpdated() const;
@@ -208,6 +211,7 @@ private:
     unsigned int nUpdateCounter = 0;
     std::unique_ptr<CBlockPolicyEstimator> pFeeEstimator;
     uint64_t totalTxSize = 0;
+    uint64_t nLastBlockBytes = 0;
     // The heap memory of the transactions, and that of the links.
     uint64_t cachedInnerUsage = 0;
     CFeeRate minPoolRelayFee;

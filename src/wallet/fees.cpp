@@ -1,5 +1,6 @@
 #include "wallet/fees.h"
 
+#include "mempool/limits.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "util/options.h"
@@ -26,8 +27,14 @@ static CAmount WithinLimits(CAmount fee, unsigned int nTxBytes)
 
 CAmount GetProposedFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool)
 {
-    const CAmount estimate = pool.estimateSmartFee(nConfirmTarget).GetFee(nTxBytes);
-    return WithinLimits(estimate > 0 ? estimate : fallbackFee.GetFee(nTxBytes), nTxBytes);
+    CFeeRate rate = pool.estimateSmartFee(nConfirmTarget);
+    if (rate == CFeeRate(0)) rate = fallbackFee;
+    // Nobody has to outbid others while there is room for all. The estimate would hold itself up,
+    // and rise, since every wallet follows it.
+    if (pool.HasRoomForAll()) {
+        rate = std::min(rate, std::max(fallbackFee, pool.GetMinFee(GetMaxMempoolBytes())));
+    }
+    return WithinLimits(rate.GetFee(nTxBytes), nTxBytes);
 }
 
 CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool)

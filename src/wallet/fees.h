@@ -14,7 +14,7 @@ class CTxMemPool;
 extern CAtomicFeeRate payTxFee;  // 0 leaves the rate to the estimates
 extern CAmount maxTxFee;         // the most that one transaction may pay
 extern CFeeRate minTxFee;
-extern CFeeRate fallbackFee;  // while there are no estimates
+extern CFeeRate fallbackFee;  // without estimates, and the most while blocks have room for all
 extern std::atomic<unsigned int> nTxConfirmTarget;
 extern bool bSpendZeroConfChange;
 extern std::atomic<bool> fSendFreeTransactions;

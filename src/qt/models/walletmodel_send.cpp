@@ -335,12 +335,17 @@ WalletModel::SendStatus WalletModel::commit(WalletModelTransaction& transaction,
         return rejected;
     }
 
-    CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
-    stream << static_cast<const CTransaction&>(wtx);
-    const QByteArray bytes(stream.data(), static_cast<int>(stream.size()));
-    for (const SendCoinsRecipient& recipient : recipients) {
-        if (!recipient.paymentRequest.IsInitialized()) RememberLabel(*wallet, recipient);
-        Q_EMIT coinsSent(wallet, recipient, bytes);
+    // The payment is made, whatever becomes of its labels.
+    try {
+        CDataStream stream(SER_NETWORK, PROTOCOL_VERSION);
+        stream << static_cast<const CTransaction&>(wtx);
+        const QByteArray bytes(stream.data(), static_cast<int>(stream.size()));
+        for (const SendCoinsRecipient& recipient : recipients) {
+            if (!recipient.paymentRequest.IsInitialized()) RememberLabel(*wallet, recipient);
+            Q_EMIT coinsSent(wallet, recipient, bytes);
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("WalletModel: after the payment: %s", e.what());
     }
     return Ok;
 }

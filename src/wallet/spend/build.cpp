@@ -113,13 +113,13 @@ bool CTransactionBuilder::Run(const std::function<bool()>& attempt)
             strFailReason = e.what();  // a damaged pool of keys
             return false;
         }
-        SortOutputs();
         if (!Measure()) return false;
         switch (CheckFee()) {
             case Fee::ENOUGH:
                 if (HasRoom()) return Finish();
                 if (nBytes <= nReservedBytes) return FailWaiting();
                 nReservedBytes = 2 * nBytes;
+                nFeeRet = nStartingFee;  // the next coins are others
                 break;
             case Fee::FAILED:
                 return false;
@@ -365,6 +365,7 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
         const double priority = tx.ComputePriority(dPriority, nBytes);
         if (priority > FREE_RELAY_PRIORITY &&
             mempool.estimateSmartPriority(nTxConfirmTarget) <= priority) {
+            ReturnSurplus(0);
             return Fee::ENOUGH;
         }
     }
@@ -385,6 +386,7 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
         Fail(_("Transaction too large for fee policy"));
         return Fee::FAILED;
     }
+    ReturnSurplus(nNeeded);
     // The user's own rate may be lower than what a full pool takes.
     if (std::max(nFeeRet, nNeeded) < mempool.GetMinFee(GetMaxMempoolBytes()).GetFee(nBytes)) {
         Fail(
@@ -395,6 +397,16 @@ CTransactionBuilder::Fee CTransactionBuilder::CheckFee()
     if (nFeeRet >= nNeeded) return Fee::ENOUGH;
     nFeeRet = nNeeded;
     return Fee::TOO_LOW;
+}
+
+// An earlier attempt may have spent more coins, so that the fee is more than this one needs.
+void CTransactionBuilder::ReturnSurplus(CAmount nNeeded)
+{
+    if (txoutChange.IsNull() || nFeeRet <= nNeeded) return;
+    CTxOut& change = *std::ranges::find(txNew.vout, txoutChange);
+    change.nValue += nFeeRet - nNeeded;
+    txoutChange = change;
+    nFeeRet = nNeeded;
 }
 
 // The choice of coins did not know the size of this payment, and the user may have chosen himself.
@@ -408,6 +420,7 @@ bool CTransactionBuilder::HasRoom() const
 bool CTransactionBuilder::Finish()
 {
     for (CTxIn& txin : txNew.vin) txin.scriptSig.clear();
+    SortOutputs();
     if (fSign) {
         const CWallet::SigningRun run(wallet);
         const CTransaction tx(txNew);

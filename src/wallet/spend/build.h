@@ -89,6 +89,7 @@ private:
     bool SignInputs(const std::function<bool(unsigned int, CScript&)>& sign);
     bool Measure();
     Fee CheckFee();
+    void ReturnSurplus(CAmount nNeeded);
     bool HasRoom() const;
     // Whether only frozen coins are missing; then it notes that.
     bool NeedsFrozenCoins(CAmount nNeeded);

@@ -4,7 +4,6 @@
 #include "storage/outputs.h"
 #include "util/log.h"
 #include "util/money.h"
-#include "util/random.h"
 #include "wallet/fees.h"
 #include "wallet/mixing/denominations.h"
 #include "wallet/mixing/pledged.h"
@@ -25,8 +24,8 @@ namespace
 {
 // Change below this is avoided where another set of coins does without it.
 constexpr CAmount MIN_CHANGE = COIN / 100;
-// With more coins a transaction has little room for outputs, or is too large.
-constexpr size_t MANY_COINS = 300;
+// Each coin costs a fee, and with hundreds of them a transaction is too large.
+constexpr size_t MANY_COINS = 10;
 
 CAmount MaxValue(bool fUseQuicklock)
 {
@@ -39,13 +38,15 @@ CAmount MaxValue(bool fUseQuicklock)
 class SubsetSearch
 {
 public:
-    SubsetSearch(const std::vector<CAmount>& values, CAmount total, CAmount target, CAmount limit)
+    SubsetSearch(const std::vector<CAmount>& values, CAmount total, CAmount target, CAmount limit,
+                 const InsecureRand& random)
         : nBest(total),
           best(values.size()),
           values(values),
           target(target),
           limit(limit),
-          taken(values.size())
+          taken(values.size()),
+          random(random)
     {
         static constexpr int ROUNDS = 1000;
         // Only sets of many thousand coins take so long, and no transaction has room for them.
@@ -295,9 +296,9 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
 
     std::vector<CAmount> values;
     std::ranges::transform(lower, std::back_inserter(values), &Coin::value);
-    std::optional<SubsetSearch> subset(std::in_place, values, nTotalLower, nTarget, nLimit);
+    std::optional<SubsetSearch> subset(std::in_place, values, nTotalLower, nTarget, nLimit, random);
     if (subset->nBest != nTarget && nTotalLower >= nTarget + MIN_CHANGE) {
-        subset.emplace(values, nTotalLower, nTarget + MIN_CHANGE, nLimit);
+        subset.emplace(values, nTotalLower, nTarget + MIN_CHANGE, nLimit, random);
     }
     const bool fSmallChange = subset->nBest != nTarget && subset->nBest < nTarget + MIN_CHANGE;
     const bool fMany = subset->best.size() > MANY_COINS;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "primitives/amount.h"
+#include "util/random.h"
 #include "wallet/wallet.h"
 
 #include <cstddef>
@@ -25,8 +26,8 @@ public:
 
     // Adds coins that reach the target to an empty set, and their sum to 0. What the user selected
     // comes first; of the others settled coins, an exact match or little change, and mixed coins
-    // last. Instead of very many coins it takes the largest. False when they do not reach; with
-    // Quicklock the sum then says what there would be.
+    // last. Instead of many coins it takes the largest. False when they do not reach; with
+    // Quicklock the sum then says what there would be. The same question gets the same answer.
     //
     // The payment may spend other coins besides: room knows of them, and hears of these.
     bool Select(CAmount nTarget, PoolRoom& room, CoinSet& setCoins, CAmount& nSum) const;
@@ -50,5 +51,6 @@ private:
 
     const CWallet& wallet;
     const CoinWishes& wishes;
+    const InsecureRand random;
     std::vector<Coin> coins;  // the largest first
 };

@@ -1,12 +1,15 @@
 #include "chain/chain.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
+#include "storage/coins.h"
 #include "util/log.h"
+#include "validation/lookups.h"
 #include "validation/pool/accept.h"
 #include "wallet/servicehooks.h"
 #include "wallet/storage/store.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
 #include <exception>
 
 std::string DescribeNotStored()
@@ -23,9 +26,12 @@ CommitResult CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservek
     const uint256& txid = wtxNew.GetHash();
     LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
     if (wishes.quicklock && !CanRequestLock(wtxNew)) return {CommitResult::REFUSED};
+    // While a question stood open, another payment may have spent one of its coins.
+    const bool fNew = mapWallet.count(txid) == 0;
+    const auto isSpent = [this](const CTxIn& txin) { return IsSpent(txin.prevout); };
+    if (fNew && std::ranges::any_of(wtxNew.vin, isSpent)) return {CommitResult::REFUSED};
 
     // The disk has the payment before the network does: otherwise a restart would forget it.
-    const bool fNew = mapWallet.count(txid) == 0;
     bool fStored = false;
     wtxNew.fUnsent = true;
     try {
@@ -42,25 +48,35 @@ CommitResult CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservek
         return {CommitResult::NOT_STORED};
     }
 
-    std::set<uint256> updated;
-    for (const CTxIn& txin : wtxNew.vin) {
-        if (IsMine(txin) == MINE_NO || !updated.insert(txin.prevout.hash).second) continue;
-        mapWallet.at(txin.prevout.hash).BindWallet(this);
-        NotifyTransactionChanged(this, txin.prevout.hash, CHANGE_UPDATED);
+    // From here on the payment is made if the pool has it, whatever fails beside it: told
+    // otherwise, the user would pay again.
+    try {
+        mapRequestCount[txid] = 0;
+        CValidationState state;
+        if (fBroadcastTransactions &&
+            AcceptToMemoryPool(mempool, state, wtxNew, false, nullptr, false, true)) {
+            wtxNew.RelayWalletTransaction(connman, wishes.quicklock);
+        }
+        std::set<uint256> updated;
+        for (const CTxIn& txin : wtxNew.vin) {
+            if (IsMine(txin) == MINE_NO || !updated.insert(txin.prevout.hash).second) continue;
+            mapWallet.at(txin.prevout.hash).BindWallet(this);
+            NotifyTransactionChanged(this, txin.prevout.hash, CHANGE_UPDATED);
+        }
+    } catch (const std::exception& e) {
+        LogPrintError("CommitTransaction: %s", e.what());
     }
-    mapRequestCount[txid] = 0;
+    if (!fBroadcastTransactions || wtxNew.InMempool()) return {CommitResult::DONE};
 
-    if (!fBroadcastTransactions) return {CommitResult::DONE};
-    CValidationState state;
-    bool fMissingInputs = false;
-    if (!AcceptToMemoryPool(mempool, state, wtxNew, false, &fMissingInputs, false, true)) {
-        LogPrintMessage("CommitTransaction(): Error: Transaction not valid\n");
-        // The user will pay again, and this payment, resubmitted at the next start, would pay a
-        // second time. With missing inputs it never can, and stays to keep them out of the next
-        // attempt.
-        if (!fMissingInputs) AbandonTransaction(txid);
-        return {CommitResult::REFUSED};
-    }
-    wtxNew.RelayWalletTransaction(connman, wishes.quicklock);
-    return {CommitResult::DONE};
+    LogPrintMessage("CommitTransaction(): Error: Transaction not valid\n");
+    // The user will pay again, and this payment, resubmitted later, would pay a second time. One
+    // whose coins a block has spent, unseen by the wallet, never can: it stays to keep them out of
+    // the next attempt.
+    const auto isGone = [this](const CTxIn& txin) {
+        const CWalletTx* const from = GetWalletTx(txin.prevout.hash);
+        CCoins coins;
+        return from && from->GetDepthInMainChain(false) > 0 && !GetUTXOCoins(txin.prevout, coins);
+    };
+    if (std::ranges::none_of(wtxNew.vin, isGone)) AbandonTransaction(txid);
+    return {CommitResult::REFUSED};
 }

@@ -127,7 +127,8 @@ PayloadPayment MakeCandyPut(const CPutCandyData& put, const std::string& adminAd
             .assetsFrom = CQuenaryAddress(adminAddress)};
 }
 
-PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment)
+PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment,
+                          const std::function<void()>& lastCheck)
 {
     LOCK2(cs_main, wallet.cs_wallet);
     PayloadResult result;
@@ -142,6 +143,7 @@ PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment)
         result.coinsFallShort = GetBalance(wallet) < needed;
         return result;
     }
+    if (lastCheck) lastCheck();
     const CommitResult committed =
         wallet.CommitTransaction(result.wtx, changeKey, g_connman.get(), wishes);
     if (committed.state == CommitResult::NOT_STORED) result.reason = DescribeNotStored();

@@ -13,6 +13,7 @@
 #include "wallet/types.h"
 #include "wallet/wallettx.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <variant>
@@ -59,4 +60,6 @@ struct PayloadResult {
 };
 
 // Creates the transaction, keeps it in the wallet and sends it, all under one hold of the locks.
-PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment);
+// To build and sign it may take long: the check that follows can still give it up by throwing.
+PayloadResult SendPayload(CWallet& wallet, const PayloadPayment& payment,
+                          const std::function<void()>& lastCheck = {});

@@ -73,7 +73,12 @@ TEST_F(Limits, MinimumFeeRisesWithEvictionAndFadesAfterABlock)
         return MinFee(limit);
     };
     EXPECT_EQ(after(10, usage), 6000) << "too soon for a step";
-    EXPECT_EQ(after(12 * 3600 - 10, usage), 3000);
+    // More blocks do not hold it up.
+    for (int i = 0; i < 1439; ++i) {
+        SetMockTime(now += 30);
+        MineBlock();
+    }
+    EXPECT_EQ(after(20, usage), 3000);
     EXPECT_EQ(after(6 * 3600, 2 * usage + 2), 1500) << "faster while less than half full";
     EXPECT_EQ(after(3 * 3600, 4 * usage + 4), RELAY_FEE) << "750, but never below the relay fee";
     EXPECT_EQ(after(12 * 3600, usage), 0) << "below half of the relay fee";

@@ -2,6 +2,7 @@
 #include "consensus/chainrules.h"
 #include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
+#include "rpc/caller.h"
 #include "rpc/util.h"
 #include "support/heights.h"
 #include "wallet_commands.h"
@@ -65,6 +66,16 @@ TEST_F(PayloadCommandTest, BurnWhatTheNextBlockAsksFor)
     chain.Mine(1, {TxOf(app), TxOf(asset)});
     EXPECT_EQ(Member(Run("getappinfo", '"' + Member(app, "appId") + '"'), "adminKovaAddress"),
               Member(app, "adminKovaAddress"));
+}
+
+TEST_F(PayloadCommandTest, AClientThatLeavesWhileThePaymentIsBuiltPaysNothing)
+{
+    const size_t before = wallet->mapWallet.size();
+    int asked = 0;
+    const RPCCaller caller([&] { return ++asked > 1; });
+    EXPECT_EQ(Call("registerapp", R"("Notes", "Keeps notes", 2, "Grace")"),
+              "-9 The client has left");
+    EXPECT_EQ(wallet->mapWallet.size(), before);
 }
 
 // The shop has no other coins than those of the customer's address, so all change returns there.

@@ -48,6 +48,13 @@ protected:
         return wallet->keyPool.KeypoolCountExternalKeys() +
                wallet->keyPool.KeypoolCountInternalKeys();
     }
+    // For signatures of 72 bytes, the largest there are. Their length precedes them.
+    static unsigned int PricedBytes(const CTransaction& tx)
+    {
+        unsigned int bytes = tx.GetTotalSize();
+        for (const CTxIn& txin : tx.vin) bytes += 72 - txin.scriptSig[0];
+        return bytes;
+    }
     CRecipient To(CAmount amount, bool subtractFee = false) const
     {
         CRecipient recipient;
@@ -67,10 +74,7 @@ TEST_F(BuildTest, APaymentCarriesItsFeeAndIsAccepted)
     for (const CAmount amount : {COIN / 2, 2 * COIN}) {
         const Built built = Build({To(amount)});
         ASSERT_TRUE(built.ok) << built.reason;
-        // The fee is for signatures of 72 bytes, the largest there are. Their length precedes them.
-        unsigned int bytes = built.wtx.GetTotalSize();
-        for (const CTxIn& txin : built.wtx.vin) bytes += 72 - txin.scriptSig[0];
-        EXPECT_EQ(built.fee, GetMinimumFee(bytes, 2, mempool));
+        EXPECT_EQ(built.fee, GetMinimumFee(PricedBytes(built.wtx), 2, mempool));
         EXPECT_EQ(built.wtx.nVersion, 102);
         EXPECT_LE(built.wtx.nLockTime, 111u);
         ASSERT_EQ(built.wtx.vout.size(), 2u);
@@ -101,6 +105,24 @@ TEST_F(BuildTest, RecipientsCanPayTheFee)
     EXPECT_EQ(built.wtx.vout[3].nValue, 4 * COIN - share);
     CWalletTx wtx = built.wtx;
     EXPECT_TRUE(wallet->CommitTransaction(wtx, *key, nullptr));
+}
+
+TEST_F(BuildTest, TheFeeIsForTheCoinsThatAreSpent)
+{
+    std::vector<CTxOut> coins(220, Coins(9000));
+    coins.push_back(Coins(10 * COIN));
+    Insert(coins);
+    chain.Mine(6);
+    for (int i = 1; i <= 10; ++i) {
+        for (const bool subtract : {false, true}) {
+            const Built built = Build({To(i * COIN / 1000, subtract)});
+            ASSERT_TRUE(built.ok) << built.reason;
+            EXPECT_EQ(built.fee, GetMinimumFee(PricedBytes(built.wtx), 2, mempool))
+                << i << " " << built.wtx.vin.size();
+        }
+        // Each coin costs more than these bring.
+        EXPECT_EQ(Build({To(i * COIN / 1000)}, nullptr, ALL_COINS, true).fee, 100000);
+    }
 }
 
 TEST_F(BuildTest, DustIsNoChange)
@@ -342,6 +364,7 @@ TEST_F(BuildTest, EachSpentTransactionIsAnnouncedOnce)
     EXPECT_EQ(mempool.size(), 0u);
 }
 
+// It keeps a coin out of the next attempt that a block has spent, unseen by the wallet.
 TEST_F(BuildTest, ARefusedPaymentStaysInTheWallet)
 {
     Insert({Coins(COIN)});  // no chain has it
@@ -349,6 +372,17 @@ TEST_F(BuildTest, ARefusedPaymentStaysInTheWallet)
     EXPECT_FALSE(wallet->CommitTransaction(wtx, *key, nullptr));
     EXPECT_NE(wallet->GetWalletTx(wtx.GetHash()), nullptr);
     EXPECT_EQ(GetBalance(*wallet), 0);
+}
+
+TEST_F(BuildTest, APaymentIsMadeOnceThePoolHasIt)
+{
+    Fund({COIN});
+    Built built = Build({To(COIN / 2)});
+    wallet->NotifyTransactionChanged.connect([](CWallet*, const uint256&, ChangeType change) {
+        if (change == CHANGE_UPDATED) throw std::runtime_error("no memory");
+    });
+    EXPECT_TRUE(wallet->CommitTransaction(built.wtx, *key, nullptr));
+    EXPECT_TRUE(mempool.exists(built.wtx.GetHash()));
 }
 
 // Payments that wait for a block, and whose change pays for the next ones.
@@ -395,6 +429,42 @@ TEST_F(WaitingTest, WhoeverWasPaidStopsNoOtherPayment)
     EXPECT_EQ(Build({To(COIN)}).reason, "Reach the current change limit,please try again later.");
     chain.Mine(1, {first});
     Pay(30 * COIN);
+}
+
+// While a question stood open, the user made another payment.
+TEST_F(WaitingTest, AnOutrunPaymentHoldsNoCoins)
+{
+    std::vector<CTransaction> coins;
+    for (int i = 0; i < 5; ++i) {
+        CMutableTransaction tx(chain.Spend(chain.Coinbase(++nSpent)));
+        tx.vout = {Coins(COIN)};
+        coins.push_back(chain.Sign(tx));
+    }
+    chain.Mine(1, coins);
+    Built outrun = Build({To(9 * COIN / 2)});
+    const auto keptKey = std::move(key);
+    ASSERT_EQ(outrun.wtx.vin.size(), 5u) << outrun.reason;
+    CCoinControl control;
+    control.Select(COutPoint(coins[0].GetHash(), 0));
+    chain.Mine(1, {Pay(COIN / 2, &control)});
+    const CAmount balance = GetBalance(*wallet);
+
+    EXPECT_FALSE(wallet->CommitTransaction(outrun.wtx, *keptKey, nullptr));
+    EXPECT_EQ(GetBalance(*wallet), balance);
+}
+
+// Told that it was rejected, the user pays again.
+TEST_F(WaitingTest, ARefusedPaymentIsNotSentLater)
+{
+    Fund({4 * COIN});
+    const CWalletTx& first = Pay(COIN);
+    Built second = Build({To(2 * COIN)});
+    mempool.clear();
+    EXPECT_FALSE(wallet->CommitTransaction(second.wtx, *key, nullptr));
+    for (int i = 0; i < 2; ++i) wallet->ReacceptWalletTransactions();
+    EXPECT_TRUE(first.InMempool());
+    EXPECT_FALSE(second.wtx.InMempool());
+    EXPECT_GT(GetBalance(*wallet), 2 * COIN);
 }
 
 TEST_F(BuildTest, CoinsThatAreMissingBecauseTheyAreFrozenAreNamed)

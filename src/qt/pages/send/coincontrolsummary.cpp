@@ -15,7 +15,7 @@ namespace
 
 constexpr unsigned int INPUT_BYTES = 148;
 constexpr unsigned int UNCOMPRESSED_INPUT_BYTES = 180;
-constexpr unsigned int OUTPUT_BYTES = 34;
+constexpr unsigned int OUTPUT_BYTES = 47;
 constexpr unsigned int OVERHEAD_BYTES = 10;
 // What an uncompressed key adds to the bytes by which a priority is divided.
 constexpr unsigned int UNCOMPRESSED_PRIORITY_BYTES = 29;

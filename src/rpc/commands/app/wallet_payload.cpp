@@ -1,5 +1,6 @@
 #include "rpc/commands/app/wallet_payload.h"
 
+#include "rpc/caller.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
 #include "rpc/protocol.h"
@@ -36,7 +37,7 @@ CAmount GetBurnOrFail()
 CWalletTx SendOrFail(const char* action, const PayloadPayment& payment)
 {
     EnsureAvailable(payment.quicklock);
-    const PayloadResult result = SendPayload(*pwalletMain, payment);
+    const PayloadResult result = SendPayload(*pwalletMain, payment, EnsureRPCCallerWaits);
     if (result.sent) return result.wtx;
     std::string error = result.reason;
     if (result.coinsFallShort) {

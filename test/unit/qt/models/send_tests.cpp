@@ -232,6 +232,16 @@ TEST_F(Sending, WhatCannotBeStoredIsNotSent)
     EXPECT_EQ(model->sendCoins(*sent).status, W::Ok);
 }
 
+TEST_F(Sending, APaymentIsMadeWhateverBecomesOfItsLabel)
+{
+    Fund({10 * COIN});
+    ASSERT_EQ(Prepare({To(1, COIN)}), W::Ok);
+    wallet->NotifyAddressBookChanged.connect(
+        [](auto&&...) { throw std::runtime_error("no memory"); });
+    EXPECT_EQ(model->sendCoins(*sent).status, W::Ok);
+    EXPECT_EQ(mempool.size(), 1u);
+}
+
 TEST_F(Sending, Assets)
 {
     const uint256 id = IssueAsset();

@@ -3,6 +3,7 @@
 #include "qt/pages/send/coincontrolsummary.h"
 #include "qt/pages/send/coincontroltreewidget.h"
 #include "qt/util/units.h"
+#include "script/standard.h"
 #include "wallet/fees.h"
 #include "wallet/types.h"
 
@@ -66,15 +67,15 @@ TEST_F(Summary, SettlesFeeAndChange)
         unsigned int bytes;
         CAmount fee, change;
     } cases[] = {
-        {"plain", COIN / 2, false, false, 226, 22600, COIN / 2 - 22600},
-        {"no amount yet", 0, false, false, 226, 22600, 0},
-        {"exact", COIN - 22600, false, false, 192, 22600, 0},
-        {"dust goes to the fee", COIN - 22600 - 5459, false, false, 192, 28059, 0},
-        {"the least change", COIN - 22600 - 5460, false, false, 226, 22600, 5460},
-        {"too little", COIN, false, false, 226, 22600, -22600},
-        {"all, less the fee", COIN, true, false, 192, 19200, 0},
-        {"recipients fill up dust", COIN - 1, true, false, 226, 22600, 5460},
-        {"mixed leaves no change", COIN / 2, false, true, 192, COIN / 2, 0},
+        {"plain", COIN / 2, false, false, 252, 25200, COIN / 2 - 25200},
+        {"no amount yet", 0, false, false, 252, 25200, 0},
+        {"exact", COIN - 25200, false, false, 205, 25200, 0},
+        {"dust goes to the fee", COIN - 25200 - 5459, false, false, 205, 30659, 0},
+        {"the least change", COIN - 25200 - 5460, false, false, 252, 25200, 5460},
+        {"too little", COIN, false, false, 252, 25200, -25200},
+        {"all, less the fee", COIN, true, false, 205, 20500, 0},
+        {"recipients fill up dust", COIN - 1, true, false, 252, 25200, 5460},
+        {"mixed leaves no change", COIN / 2, false, true, 205, COIN / 2, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -85,6 +86,15 @@ TEST_F(Summary, SettlesFeeAndChange)
         EXPECT_EQ(summary.change, c.change);
         EXPECT_EQ(summary.afterFee, COIN - c.fee);
     }
+}
+
+TEST_F(Summary, ReckonsWithTheSizeOfAPayment)
+{
+    CMutableTransaction payment;
+    payment.vin.resize(1);
+    payment.vin[0].scriptSig.resize(107);
+    payment.vout.assign(2, CTxOut(0, GetScriptForDestination(CKeyID())));
+    EXPECT_EQ(pay({COIN / 2}).bytes, CTransaction(payment).GetTotalSize());
 }
 
 TEST_F(Summary, FollowsTheFeeChoices)
@@ -100,7 +110,7 @@ TEST_F(Summary, FollowsTheFeeChoices)
     EXPECT_EQ(pay({COIN / 2}).fee, 500000);
 
     fSendFreeTransactions = true;
-    inputs.priority = 57'600'000.0 * 78 - 1;
+    inputs.priority = 57'600'000.0 * 104 - 1;
     EXPECT_EQ(pay({COIN / 2}).fee, 500000);
     inputs.priority += 1;
     EXPECT_EQ(pay({COIN / 2}).fee, 0);
@@ -111,8 +121,8 @@ TEST_F(Summary, CopiesBareFigures)
     inputs.amount = 12345 * COIN;
     CoinControlFigures figures;
     figures.showSummary(pay({COIN}), QuenaryUnits::Coin);
-    const std::pair<QString, QString> cases[] = {{"Bytes", "226"},
-                                                 {"Fee", "0.00022600"},
+    const std::pair<QString, QString> cases[] = {{"Bytes", "252"},
+                                                 {"Fee", "0.00025200"},
                                                  {"Amount", "12\u2009345.00000000"},
                                                  {"LowOutput", "no"}};
     for (const auto& [name, copied] : cases) {
