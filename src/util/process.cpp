@@ -53,6 +53,7 @@ namespace
 constexpr size_t MAX_WAITING = 100000;
 constexpr size_t MAX_RUNNING = 8;
 constexpr int64_t SECONDS_TO_RUN = 600;
+constexpr int64_t SECONDS_BETWEEN_WORDS = 60;
 constexpr auto TIME_TO_FINISH = std::chrono::seconds(3);
 
 struct Place {
@@ -63,7 +64,7 @@ struct Place {
 struct Lane {
     std::deque<std::string> waiting;
     std::map<int, Place> running;  // each has a thread
-    bool refused = false;          // by the system, which had no thread or process left
+    int64_t refusalLogged = 0;
 };
 
 struct Commands {
@@ -80,12 +81,13 @@ Commands& commands()
     return instance;
 }
 
-void NoteRefusal(Lane& lane, bool refused)
+// The system has no thread or process left.
+void LogRefusal(Lane& lane)
 {
-    if (refused && !lane.refused) {
-        LogPrintMessage("The system starts no command now; %u wait\n", lane.waiting.size());
-    }
-    lane.refused = refused;
+    const int64_t now = GetSteadyTime();
+    if (now - lane.refusalLogged < SECONDS_BETWEEN_WORDS) return;
+    lane.refusalLogged = now;
+    LogPrintMessage("The system starts no command now; %u wait\n", lane.waiting.size());
 }
 
 // Ends when nothing waits, or when the place was given to another thread.
@@ -100,8 +102,10 @@ void RunLane(Lane& lane, int place)
         lock.unlock();
         ran = runCommand(next);
         lock.lock();
-        if (!ran) lane.waiting.push_front(next);
-        NoteRefusal(lane, !ran);
+        if (!ran) {
+            lane.waiting.push_front(next);
+            LogRefusal(lane);
+        }
     }
     lane.running.erase(place);
     commands().laneIdle.notify_all();
@@ -115,7 +119,7 @@ void FillPlaces(Lane& lane)
         try {
             std::thread(RunLane, std::ref(lane), place).detach();
         } catch (const std::system_error&) {
-            return NoteRefusal(lane, true);
+            return LogRefusal(lane);
         }
         lane.running[place];
     }

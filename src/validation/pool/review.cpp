@@ -260,7 +260,7 @@ bool IsRuledOut(const CTransaction& tx)
         return payloadClass == PAYLOAD_REGISTER_APP || payloadClass == PAYLOAD_ISSUE_ASSET ||
                payloadClass == PAYLOAD_GET_CANDY;
     };
-    if (std::ranges::none_of(tx.vout, hasOneChance)) return false;
+    if (IsInitialBlockDownload() || std::ranges::none_of(tx.vout, hasOneChance)) return false;
     CCoinsViewMemPool poolView(pcoinsTip.get(), mempool);
     const CCoinsViewCache view(&poolView);
     CValidationState state;

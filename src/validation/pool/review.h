@@ -17,5 +17,6 @@ class CTxMemPool;
 void ReviewMempool(CTxMemPool& pool, const CBlock* connected = nullptr);
 
 // Whether the active chain has given the transaction's name or candy to another, though the coins
-// that it spends are there. That lasts until the tip is replaced. The caller holds cs_main.
+// that it spends are there. That lasts until the tip is replaced. Never while the node catches up.
+// The caller holds cs_main.
 bool IsRuledOut(const CTransaction& tx);

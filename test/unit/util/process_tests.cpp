@@ -37,6 +37,8 @@ private:
 class NotifyTest : public TempDataDir
 {
 protected:
+    // The log tells of refusals once a minute.
+    NotifyTest() { SetMockTime(GetTime() + 60); }
     ~NotifyTest() override
     {
         SetMockTime(0);
@@ -47,7 +49,7 @@ protected:
     // Commands that write their number, and those that then wait for the gate to be opened.
     void SetCommand(bool waits)
     {
-        const std::string wait = "; while [ ! -e gate ]; do sleep 0.05; done";
+        const std::string wait = "; while [ -e heard -a ! -e gate ]; do sleep 0.05; done";
         SetArg("-walletnotify", "cd " + dir.string() + " && echo %s >> heard" + (waits ? wait : ""));
     }
 
