@@ -108,7 +108,8 @@ bool FreezeCollaterals(StartUp&)
     if (!unknown.empty()) {
         InitWarning(tinyformat::format(
             _("The wallet knows no such collateral as masternode.conf names for %s. Correct a "
-              "wrong line, or payments may spend the real collateral."),
+              "wrong line, or wait until the chain is loaded. Otherwise payments may spend the "
+              "real collateral."),
             unknown));
     }
     return true;

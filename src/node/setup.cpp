@@ -241,5 +241,6 @@ bool StartWorkers(StartUp& start)
     start.threads.create_thread([&scheduler = start.scheduler] {
         TraceThread("scheduler", [&scheduler] { scheduler.serviceQueue(); });
     });
+    start.scheduler.scheduleEvery(TendCommands, 1);
     return true;
 }

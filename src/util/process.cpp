@@ -2,6 +2,7 @@
 
 #include "util/log.h"
 #include "util/random.h"
+#include "util/time.h"
 
 #include <malloc.h>
 #include <openssl/crypto.h>
@@ -9,12 +10,15 @@
 #include <boost/algorithm/string/replace.hpp>
 
 #include <algorithm>
+#include <cerrno>
+#include <chrono>
 #include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
 #include <map>
 #include <mutex>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -32,29 +36,42 @@ bool SetupNetworking()
     return true;  // nothing to prepare on POSIX systems
 }
 
-void runCommand(const std::string& command)
+bool runCommand(const std::string& command)
 {
+    errno = 0;
     const int status = std::system(command.c_str());
+    // A shell that ran leaves these alone.
+    if (errno == EAGAIN || errno == ENOMEM) return false;
     if (status != 0) {
         LogPrintMessage("runCommand error: system(%s) returned %d\n", command, status);
     }
+    return true;
 }
 
 namespace
 {
 constexpr size_t MAX_WAITING = 100000;
-constexpr int MAX_RUNNING = 8;
+constexpr size_t MAX_RUNNING = 8;
+constexpr int64_t SECONDS_TO_RUN = 600;
+constexpr int64_t SECONDS_BETWEEN_WORDS = 60;
 constexpr auto TIME_TO_FINISH = std::chrono::seconds(3);
+
+struct Place {
+    std::string command;
+    int64_t begun = GetSteadyTime();
+};
 
 struct Lane {
     std::deque<std::string> waiting;
-    int running = 0;
+    std::map<int, Place> running;  // each has a thread
+    int64_t refusalLogged = 0;
 };
 
 struct Commands {
     std::mutex mutex;
     std::condition_variable laneIdle;
     std::map<std::string, Lane> lanes;  // by option
+    int places = 0;                     // that there ever were
 };
 
 // Never destroyed: a command may outlast the program's end.
@@ -64,18 +81,48 @@ Commands& commands()
     return instance;
 }
 
-void RunLane(Lane& lane)
+// The system has no thread or process left.
+void LogRefusal(Lane& lane)
+{
+    const int64_t now = GetSteadyTime();
+    if (now - lane.refusalLogged < SECONDS_BETWEEN_WORDS) return;
+    lane.refusalLogged = now;
+    LogPrintMessage("The system starts no command now; %u wait\n", lane.waiting.size());
+}
+
+// Ends when nothing waits, or when the place was given to another thread.
+void RunLane(Lane& lane, int place)
 {
     std::unique_lock lock(commands().mutex);
-    while (!lane.waiting.empty()) {
+    bool ran = true;
+    while (ran && !lane.waiting.empty() && lane.running.contains(place)) {
         const std::string next = std::move(lane.waiting.front());
         lane.waiting.pop_front();
+        lane.running[place] = {next};
         lock.unlock();
-        runCommand(next);
+        ran = runCommand(next);
         lock.lock();
+        if (!ran) {
+            lane.waiting.push_front(next);
+            LogRefusal(lane);
+        }
     }
-    --lane.running;
+    lane.running.erase(place);
     commands().laneIdle.notify_all();
+}
+
+void FillPlaces(Lane& lane)
+{
+    const size_t free = MAX_RUNNING - lane.running.size();
+    for (size_t i = std::min(free, lane.waiting.size()); i > 0; --i) {
+        const int place = ++commands().places;
+        try {
+            std::thread(RunLane, std::ref(lane), place).detach();
+        } catch (const std::system_error&) {
+            return LogRefusal(lane);
+        }
+        lane.running[place];
+    }
 }
 
 // The shell reads them from a file without a name, and runs them one after the other.
@@ -88,12 +135,12 @@ void HandToShell(const std::deque<std::string>& waiting)
         script += "' </dev/null\n";
     }
     FILE* const file = std::tmpfile();
-    if (file && std::fputs(script.c_str(), file) >= 0 && std::fflush(file) == 0) {
+    bool handed = file && std::fputs(script.c_str(), file) >= 0 && std::fflush(file) == 0;
+    if (handed) {
         std::rewind(file);
-        runCommand(tinyformat::format("sh /dev/fd/%d &", fileno(file)));
-    } else {
-        LogPrintError("FinishCommands: these commands did not run:\n%s", script);
+        handed = runCommand(tinyformat::format("sh /dev/fd/%d &", fileno(file)));
     }
+    if (!handed) LogPrintError("FinishCommands: these commands did not run:\n%s", script);
     if (file) std::fclose(file);
 }
 }  // namespace
@@ -109,17 +156,33 @@ void RunNotifyCommand(OptionOf<const char*> option, const std::string& text)
         return;
     }
     lane.waiting.push_back(command);
-    if (lane.running == MAX_RUNNING) return;
-    std::thread(RunLane, std::ref(lane)).detach();
-    ++lane.running;
+    FillPlaces(lane);
+}
+
+void TendCommands()
+{
+    const std::lock_guard lock(commands().mutex);
+    for (auto& [option, lane] : commands().lanes) {
+        std::erase_if(lane.running, [](const auto& item) {
+            const Place& place = item.second;
+            const bool late = GetSteadyTime() - place.begun >= SECONDS_TO_RUN;
+            if (late) {
+                LogPrintMessage("This command still runs after ten minutes; others go on: %s\n",
+                                place.command);
+            }
+            return late;
+        });
+        FillPlaces(lane);
+    }
 }
 
 void FinishCommands()
 {
+    TendCommands();
     std::unique_lock lock(commands().mutex);
     commands().laneIdle.wait_for(lock, TIME_TO_FINISH, [] {
         return std::ranges::all_of(commands().lanes,
-                                   [](const auto& lane) { return lane.second.running == 0; });
+                                   [](const auto& lane) { return lane.second.running.empty(); });
     });
     for (auto& [option, lane] : commands().lanes) {
         if (!lane.waiting.empty()) HandToShell(std::exchange(lane.waiting, {}));

@@ -15,6 +15,7 @@
 #include "util/logquota.h"
 #include "util/shutdown.h"
 #include "util/time.h"
+#include "util/translation.h"
 #include "util/ui_interface.h"
 #include "validation/ahead.h"
 #include "validation/choice.h"
@@ -53,8 +54,6 @@ int64_t nTimeChainState = 0;
 int64_t nTimePostConnect = 0;
 int64_t nTimeTotal = 0;
 
-using BlockSet = std::set<const CBlockIndex*>;
-
 // Adds the time since `start` to a total, logs both and gives the time now.
 int64_t LogPhase(const char* text, int64_t start, int64_t& total)
 {
@@ -62,13 +61,6 @@ int64_t LogPhase(const char* text, int64_t start, int64_t& total)
     total += now - start;
     LogPrintCategory("bench", text, (now - start) * 0.001, total * 0.000001);
     return now;
-}
-
-bool BuildsOn(const CBlockIndex* index, const BlockSet& blocks)
-{
-    return std::any_of(blocks.begin(), blocks.end(), [index](const CBlockIndex* block) {
-        return index->GetAncestor(block->nHeight) == block;
-    });
 }
 
 bool IsUsable(const CBlockIndex* index)
@@ -120,11 +112,10 @@ std::shared_ptr<BlockAhead> ReadAhead(const CBlockIndex* target, int height)
 }
 
 // One step towards the target: until the chain is better than it was, so that the caller can let go
-// of cs_main and tell the listeners. The target is forgotten when a block on the way is refused;
-// one that may only be damaged is set aside. What other threads do for the next block stays with
-// the caller.
+// of cs_main and tell the listeners. The target is forgotten when a block on the way is refused.
+// What other threads do for the next block stays with the caller.
 bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBlockIndex*& target,
-                        const CBlock* block, BlockSet& setAside, std::shared_ptr<BlockAhead>& ahead)
+                        const CBlock* block, std::shared_ptr<BlockAhead>& ahead)
 {
     const CBlockIndex* oldTip = chainActive.Tip();
     const CBlockIndex* fork = chainActive.FindFork(target);
@@ -148,7 +139,6 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
             continue;
         }
         if (!state.IsInvalid()) return false;
-        if (state.MayBeCorrupted()) setAside.insert(index);
         if (!state.IsObjection()) invalid = index;
         state = CValidationState();
         target = nullptr;
@@ -165,6 +155,17 @@ bool AdvanceActiveChain(CValidationState& state, const CChainParams& params, CBl
     return true;
 }
 
+// A node that went on would stay below the block for good.
+bool AbortOverDamage(CValidationState& state, const CBlockIndex* index)
+{
+    return AbortWithFatalError(
+        state, "Failed to read block",
+        tinyformat::format(_("Error: Block %d on the disk is damaged or cannot be read. If the "
+                             "next start says so, too, restart with -reindex to repair the block "
+                             "files."),
+                           index->nHeight));
+}
+
 // What the log says of a block.
 std::string Describe(const CBlockIndex& index)
 {
@@ -179,7 +180,6 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
 {
     // The chain's progress is logged whichever peer brought it.
     const LogQuota::Scope unbounded(nullptr);
-    BlockSet setAside;
     CBlockIndex* target = nullptr;
     std::shared_ptr<BlockAhead> ahead;
     for (bool moved = false;; moved = true) {
@@ -201,12 +201,11 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
                 if (!target || chainActive.Tip() == target ||
                     !setBlockIndexCandidates.contains(target) ||
                     chainActive.FindFork(target) != chainActive.Tip()) {
-                    target = FindMostWorkChain(setAside);
+                    target = FindMostWorkChain();
                 }
                 if (!target) break;
                 const bool given = block && block->GetHash() == target->GetBlockHash();
-                if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, setAside,
-                                        ahead)) {
+                if (!AdvanceActiveChain(state, params, target, given ? block : nullptr, ahead)) {
                     return false;
                 }
             } while (chainActive.Tip() == oldTip ||
@@ -231,7 +230,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params, cons
     return FlushStateToDisk(state, FLUSH_MODE_PERIODIC);
 }
 
-CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
+CBlockIndex* FindMostWorkChain()
 {
     std::vector<CBlockIndex*> ends;
     std::vector<std::pair<CBlockIndex*, CBlockIndex*>> unusable;
@@ -239,7 +238,7 @@ CBlockIndex* FindMostWorkChain(const BlockSet& setAside)
     // The newest first, so that a branch is mostly looked at once, from its end.
     for (auto it = setBlockIndexCandidates.rbegin(); it != setBlockIndexCandidates.rend(); ++it) {
         CBlockIndex* candidate = *it;
-        if (chainActive.Contains(candidate) || BuildsOn(candidate, setAside)) continue;
+        if (chainActive.Contains(candidate)) continue;
         const bool isEnd = !inner.contains(candidate);
         if (CBlockIndex* index = isEnd ? FindUnusable(candidate) : nullptr) {
             unusable.emplace_back(candidate, index);
@@ -266,7 +265,7 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
         block = ready.get();
     } else if (!block) {
         if (!ReadBlockFromDisk(stored, index, params.GetConsensus())) {
-            return AbortWithFatalError(state, "Failed to read block");
+            return AbortOverDamage(state, index);
         }
         block = &stored;
     }
@@ -277,6 +276,8 @@ bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex
         const bool connected = ConnectBlock(*block, state, index, view);
         if (!state.IsObjection()) GetMainSignals().BlockChecked(*block, state);
         if (!connected) {
+            // It was sound when it came.
+            if (state.MayBeCorrupted()) return AbortOverDamage(state, index);
             if (state.ProvesInvalid()) {
                 index->nStatus |= BLOCK_FAILED_SELF;
                 setChangedBlockIndex.insert(index);
@@ -315,9 +316,7 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
     CBlockIndex* index = chainActive.Tip();
     assert(index);
     CBlock block;
-    if (!ReadBlockFromDisk(block, index, params)) {
-        return AbortWithFatalError(state, "Failed to read block");
-    }
+    if (!ReadBlockFromDisk(block, index, params)) return AbortOverDamage(state, index);
 
     const int64_t start = GetSteadyMicros();
     {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 
 class CBlock;
 class CBlockIndex;
@@ -23,8 +22,7 @@ bool ActivateBestChain(CValidationState& state, const CChainParams& params,
 // These need cs_main.
 
 // The best block above the tip that can be followed now, with a usable path to it, or null.
-// Candidates that build on one of the blocks set aside do not count.
-CBlockIndex* FindMostWorkChain(const std::set<const CBlockIndex*>& setAside = {});
+CBlockIndex* FindMostWorkChain();
 // The parent of the entry is the tip.
 bool ConnectTip(CValidationState& state, const CChainParams& params, CBlockIndex* index,
                 const CBlock* block = nullptr);

@@ -59,10 +59,8 @@ private:
     static std::optional<CBlock> Read(const Place& place)
     {
         std::optional<CBlock> block(std::in_place);
-        if (!ReadBlockData(*block, place.pos)) return std::nullopt;
-        if (block->GetHash() == place.hash) return block;
-        LogPrintError("Block %s is damaged on disk", place.hash.ToString());
-        return std::nullopt;
+        if (!ReadBlockData(*block, place.pos) || !IsBlock(*block, place.hash)) block.reset();
+        return block;
     }
 
     static std::vector<ReadBlock> ReadRun(const std::vector<Place>& places)

@@ -14,6 +14,7 @@
 #include "util/random.h"
 #include "validation/globals.h"
 #include "validation/pool/accept.h"
+#include "validation/pool/review.h"
 #include "wallet/candylist.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/storage/store.h"
@@ -425,7 +426,11 @@ void CWallet::SubmitWaiting()
         CValidationState state;
         if (!wtx->InMempool() &&
             !AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true)) {
-            setToSubmit.insert(wtx->GetHash());
+            if (IsRuledOut(*wtx)) {
+                MarkConflicted(chainActive.Tip()->GetBlockHash(), wtx->GetHash(), true);
+            } else {
+                setToSubmit.insert(wtx->GetHash());
+            }
         } else if (wtx->fUnsent) {
             OfferTransaction(wtx->GetHash());
         }

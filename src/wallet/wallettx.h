@@ -29,7 +29,8 @@ class CWalletDB;
 //     zero                   -1        unconfirmed
 //     hash of its block      0 or more in that block
 //     hash of another block  -1        conflicted: that block spends one of its inputs, or belongs
-//                                      to a branch in which one was never paid out
+//                                      to a branch in which one was never paid out, or which
+//                                      gave its name or its candy to another
 //     ABANDON_HASH           -1        given up by the user
 class CMerkleTx : public CTransaction
 {

@@ -391,6 +391,7 @@ class AppTest(framework.NodeTest):
                   (-5, "Invalid Kova address", {"kovaAddress": "somebody"}),
                   (-617, "Invalid asset amount", {"assetAmount": 0}),
                   (-8, "Invalid parameter:lockTime", {"lockTime": "6"}),
+                  (-8, "unknown key: locktime", {"locktime": 6}),
                   (-8, "Invalid parameter:remarks", {"remarks": 5})]),
         ])
         self.expect_refusals(node.destoryasset, [
@@ -502,6 +503,34 @@ class AppTest(framework.NodeTest):
                 story.node.getaddrassetbalance(story.friend, story.asset)["totalAmount"],
                 sorted(story.node.getapptxids(story.app)["txList"]),
                 sorted(story.node.getassetidtxids(story.asset, 1)["txList"])]
+
+    def test_who_loses_a_name_keeps_his_coins(self):
+        winner = self.started()
+        winner.generate(130)
+        loser = self.started(f"-addnode=127.0.0.1:{winner.port}")
+        address = loser.getnewaddress()
+        winner.sendtoaddress(address, 600)
+        winner.generate(1)
+        self.expect_same_tip(winner, loser)
+        self.synchronized(loser)
+        loser.setnetworkactive(False)
+        lost = [loser.registerapp(*NOTES)["txId"]]
+        lost.append(loser.sendtoaddress(address, 5))  # of the change
+        self.assertLess(loser.getbalance(), 100)
+        winner.registerapp(*but(NOTES, (3, "Edith")))
+        block = winner.getblock(winner.generate(1)[0], False)
+
+        loser.submitblock(block)
+        self.assertEqual(loser.getbalance(), 600)
+        self.assertEqual([loser.gettransaction(txid)["confirmations"] for txid in lost], [-1, -1])
+        loser.restart()
+        self.assertEqual(loser.getbalance(), 600)
+
+        # Without that block and its transactions the name is free again.
+        loser.invalidateblock(loser.getbestblockhash())
+        loser.restart()
+        loser.generate(1)
+        self.assertEqual([loser.gettransaction(txid)["confirmations"] for txid in lost], [1, 1])
 
     def test_killed_in_the_middle(self):
         """Whenever the node dies, a step was done once or can be done again."""

@@ -92,6 +92,33 @@ class CrashTest(framework.NodeTest):
         self.victim.start()
         self.expect_no_trace()
 
+    def test_a_damaged_block(self):
+        block = bytes.fromhex(self.victim.getblock(self.victim.getblockhash(BLOCKS // 2), False))
+        self.victim.stop()
+        other = self.node(program=framework.KOVAD_LOWHEIGHTS, env=self.victim.env)
+        shutil.copytree(self.victim.chaindir, other.chaindir, dirs_exist_ok=True)
+        path = self.victim.chaindir / "blocks" / "blk00000.dat"
+        sound = path.read_bytes()
+        end = sound.index(block) + len(block)
+
+        with self.subTest("one bit of a transaction"):
+            path.write_bytes(sound[:end - 1] + bytes([sound[end - 1] ^ 1]) + sound[end:])
+            self.expect_word_of_damage("-reindex-chainstate")
+        with self.subTest("the rest of the file is lost"):
+            path.write_bytes(sound[:end - len(block) // 2])
+            self.expect_word_of_damage()
+
+        # What the repair does not find comes from others.
+        other.start()
+        self.victim.start("-reindex", f"-connect=127.0.0.1:{other.port}")
+        self.expect_no_trace()
+
+    def expect_word_of_damage(self, *args):
+        self.victim.launch(*args)
+        self.assertEqual(self.victim.wait(), 1)
+        self.assertIn(f"Block {BLOCKS // 2} on the disk is damaged", self.victim.stderr())
+        self.assertIn("-reindex", self.victim.stderr())
+
     def test_lost_block_index(self):
         self.victim.stop()
         shutil.rmtree(self.victim.chaindir / "blocks" / "index")

@@ -40,6 +40,8 @@ class OwnerTest(framework.NodeTest):
                                       if coin["vout"] == index])
         pay_all = owner.sendtoaddress, address, owner.getbalance(), "", "", True
         self.assertRPCError(-4, "collateral of a masternode (mn1)", *pay_all)
+        owner.freezeunspent(True)
+        self.assertRPCError(-4, "collateral of a masternode (mn1)", *pay_all)
         owner.freezeunspent(True, [{"txid": collateral, "vout": index}])
         pay_all[0](*pay_all[1:])
 

@@ -101,7 +101,7 @@ Somebody else's address, to pay to:
   {friend}
 
 To pay it from a terminal:
-  curl --noproxy '*' --user "$(cat {cookie})" --data '{request}' http://127.0.0.1:{user.rpcport}/
+  curl --noproxy '*' -K <(sed 's/.*/user = "&"/' {cookie}) --data '{request}' http://127.0.0.1:{user.rpcport}/
 """)
 
 

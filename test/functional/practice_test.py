@@ -23,7 +23,7 @@ class PracticeTest(framework.NodeTest):
         line = next(line for line in run.stdout if line.lstrip().startswith("curl "))
 
         def result_of(command):
-            reply = json.loads(subprocess.run(command, shell=True, capture_output=True).stdout)
+            reply = json.loads(subprocess.run(["bash", "-c", command], capture_output=True).stdout)
             self.assertIsNone(reply["error"])
             return reply["result"]
 

@@ -7186,10 +7186,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>可用的币不足。其他的币已冻结，解冻后即可花费。</translation>
     </message>
     <message>
-        <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
-        <translation>可用的币不足。其他的币是主节点（%s）的抵押金，已冻结。要花费它们，请将其解冻，或从 masternode.conf 中删除该主节点的行并重新启动程序。</translation>
-    </message>
-    <message>
         <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>
         <translation>%s 中有此钱包的备份。要使用其中一个，请退出 Kova Core，将 %s 移到其他文件夹，再把备份复制到它原来的位置。</translation>
     </message>
@@ -7202,16 +7198,24 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>交易无法保存到钱包中，因此没有发送。请确保磁盘有足够的空间。</translation>
     </message>
     <message>
-        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or payments may spend the real collateral.</source>
-        <translation>钱包中没有 masternode.conf 为 %s 指定的抵押币。请改正有误的行，否则付款可能会花掉真正的抵押币。</translation>
-    </message>
-    <message>
         <source>This wallet was restored or moved, or an older version of the program used it last. If it is your newest copy, all is well: only make a new backup soon. If there is a newer one, restore that: this one lacks the keys that were made later, and sees no payment to them.</source>
         <translation>此钱包是恢复或移动过来的，或者上次是由旧版程序使用的。如果这是您最新的副本，则一切正常：只需尽快重新备份。如有更新的副本，请恢复那一份：这一份没有此后生成的密钥，也看不到付给它们的款项。</translation>
     </message>
     <message>
         <source>%s cannot be read or written: %s</source>
         <translation>无法读取或写入 %s：%s</translation>
+    </message>
+    <message>
+        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or wait until the chain is loaded. Otherwise payments may spend the real collateral.</source>
+        <translation>钱包中没有 masternode.conf 为 %s 指定的抵押币。请改正有误的行，或等待区块链加载完成。否则付款可能会花掉真正的抵押币。</translation>
+    </message>
+    <message>
+        <source>Error: Block %d on the disk is damaged or cannot be read. If the next start says so, too, restart with -reindex to repair the block files.</source>
+        <translation>错误：磁盘上的区块 %d 已损坏或无法读取。如果下次启动时仍出现此提示，请使用 -reindex 重启以修复区块文件。</translation>
+    </message>
+    <message>
+        <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s), which ends for good when a payment spends them. They can be spent once they are unfrozen.</source>
+        <translation>可用的币不足。其他的币是主节点（%s）的抵押金，已冻结；一旦被付款花费，该主节点就永久终止。解冻后即可花费。</translation>
     </message>
 </context>
 </TS>

@@ -7186,10 +7186,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>可用的幣不足。其他的幣已凍結，解凍後即可花費。</translation>
     </message>
     <message>
-        <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s). To spend them, unfreeze them, or take its line out of masternode.conf and start the program again.</source>
-        <translation>可用的幣不足。其他的幣是主節點（%s）的抵押金，已凍結。要花費它們，請將其解凍，或從 masternode.conf 中刪除該主節點的行並重新啟動程式。</translation>
-    </message>
-    <message>
         <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>
         <translation>%s 中有此錢包的備份。要使用其中一個，請結束 Kova Core，將 %s 移到其他資料夾，再把備份複製到它原來的位置。</translation>
     </message>
@@ -7202,16 +7198,24 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>交易無法儲存到錢包中，因此沒有送出。請確保磁碟有足夠的空間。</translation>
     </message>
     <message>
-        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or payments may spend the real collateral.</source>
-        <translation>錢包中沒有 masternode.conf 為 %s 指定的抵押幣。請改正有誤的行，否則付款可能會花掉真正的抵押幣。</translation>
-    </message>
-    <message>
         <source>This wallet was restored or moved, or an older version of the program used it last. If it is your newest copy, all is well: only make a new backup soon. If there is a newer one, restore that: this one lacks the keys that were made later, and sees no payment to them.</source>
         <translation>此錢包是恢復或移動過來的，或者上次是由舊版程式使用的。如果這是您最新的副本，則一切正常：只需儘快重新備份。如有更新的副本，請恢復那一份：這一份沒有此後產生的金鑰，也看不到付給它們的款項。</translation>
     </message>
     <message>
         <source>%s cannot be read or written: %s</source>
         <translation>無法讀取或寫入 %s：%s</translation>
+    </message>
+    <message>
+        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or wait until the chain is loaded. Otherwise payments may spend the real collateral.</source>
+        <translation>錢包中沒有 masternode.conf 為 %s 指定的抵押幣。請改正有誤的行，或等待區塊鏈載入完成。否則付款可能會花掉真正的抵押幣。</translation>
+    </message>
+    <message>
+        <source>Error: Block %d on the disk is damaged or cannot be read. If the next start says so, too, restart with -reindex to repair the block files.</source>
+        <translation>錯誤：磁碟上的區塊 %d 已損壞或無法讀取。如果下次啟動時仍出現此提示，請使用 -reindex 重新啟動以修復區塊檔案。</translation>
+    </message>
+    <message>
+        <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s), which ends for good when a payment spends them. They can be spent once they are unfrozen.</source>
+        <translation>可用的幣不足。其他的幣是主節點（%s）的抵押金，已凍結；一旦被付款花費，該主節點就永久終止。解凍後即可花費。</translation>
     </message>
 </context>
 </TS>

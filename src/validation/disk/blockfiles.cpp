@@ -6,6 +6,7 @@
 #include "consensus/pow.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
+#include "primitives/merkle.h"
 #include "serialize/streams.h"
 #include "util/log.h"
 #include "util/paths.h"
@@ -149,6 +150,12 @@ bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos)
     return true;
 }
 
+bool IsBlock(const CBlock& block, const uint256& hash)
+{
+    if (block.GetHash() == hash && BlockMerkleRoot(block) == block.hashMerkleRoot) return true;
+    return LogPrintError("Block %s is damaged on disk", hash.ToString());
+}
+
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params)
 {
     if (!ReadBlockData(block, pos)) return false;
@@ -165,12 +172,7 @@ bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus:
     CDiskBlockPos pos;
     if (index->nStatus & BLOCK_HAVE_DATA) pos = CDiskBlockPos(index->nFile, index->nBlockFilePos);
     if (!ReadBlockFromDisk(block, pos, params)) return false;
-    if (block.GetHash() != index->GetBlockHash()) {
-        return LogPrintError(
-            "ReadBlockFromDisk(CBlock&, CBlockIndex*): GetHash() doesn't match index for %s at %s",
-            index->ToString(), pos.ToString());
-    }
-    return true;
+    return IsBlock(block, index->GetBlockHash());
 }
 
 bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index)

@@ -59,6 +59,8 @@ bool WriteBlockToDisk(const CBlock& block, CDiskBlockPos& pos,
                       const std::array<unsigned char, 4>& messageStart, bool mayWait = false);
 // Without a look at what was read. Waits for no lock but that of a record being written.
 bool ReadBlockData(CBlock& block, const CDiskBlockPos& pos);
+// Whether what was read is the block with that hash, down to its transactions. A failure is logged.
+bool IsBlock(const CBlock& block, const uint256& hash);
 bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus::Params& params);
 // Also checks that it is the block of the entry.
 bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus::Params& params);

@@ -251,3 +251,20 @@ void ReviewMempool(CTxMemPool& pool, const CBlock* connected)
         GetMainSignals().SyncTransaction(*tx, nullptr);
     }
 }
+
+bool IsRuledOut(const CTransaction& tx)
+{
+    // The others can still come to be in order.
+    const auto hasOneChance = [](const CTxOut& out) {
+        const std::optional<PayloadClass> payloadClass = GetPayloadClass(out);
+        return payloadClass == PAYLOAD_REGISTER_APP || payloadClass == PAYLOAD_ISSUE_ASSET ||
+               payloadClass == PAYLOAD_GET_CANDY;
+    };
+    if (IsInitialBlockDownload() || std::ranges::none_of(tx.vout, hasOneChance)) return false;
+    CCoinsViewMemPool poolView(pcoinsTip.get(), mempool);
+    const CCoinsViewCache view(&poolView);
+    CValidationState state;
+    CPayloadsSoFar payloads;
+    return view.HaveInputs(tx) &&
+           !CheckAppTransaction(tx, state, view, payloads, chainActive.Height() + 1, false);
+}

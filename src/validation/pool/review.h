@@ -1,6 +1,7 @@
 #pragma once
 
 class CBlock;
+class CTransaction;
 class CTxMemPool;
 
 // A new tip can rule out transactions of the pool without spending their inputs: the block registers
@@ -14,3 +15,8 @@ class CTxMemPool;
 //
 // Given the block that has just become the tip, it looks only at what that can have ended.
 void ReviewMempool(CTxMemPool& pool, const CBlock* connected = nullptr);
+
+// Whether the active chain has given the transaction's name or candy to another, though the coins
+// that it spends are there. That lasts until the tip is replaced. Never while the node catches up.
+// The caller holds cs_main.
+bool IsRuledOut(const CTransaction& tx);

@@ -185,8 +185,8 @@ bool CTransactionBuilder::NeedsFrozenCoins(CAmount nNeeded)
                 "unfrozen.")
             : tinyformat::format(
                   _("The free coins do not suffice. Others are frozen as the collateral of a "
-                    "masternode (%s). To spend them, unfreeze them, or take its line out of "
-                    "masternode.conf and start the program again."),
+                    "masternode (%s), which ends for good when a payment spends them. They can be "
+                    "spent once they are unfrozen."),
                   strMasternodes));
     return true;
 }

@@ -133,9 +133,6 @@ TEST_F(PayloadCommandTest, WhatLostItsNameGivesItsCoinsBack)
     chain.Mine(1, {first});
     EXPECT_FALSE(late.InMempool());
     const CAmount spent = first.GetDebit(MINE_ALL) - first.GetCredit(MINE_ALL);
-    EXPECT_LT(Balance(), before - spent);
-
-    Run("abandontransaction", '"' + late.GetHash().GetHex() + '"');
     EXPECT_EQ(Balance(), before - spent);
     chain.Mine(1);
     EXPECT_FALSE(late.InMempool());

@@ -41,6 +41,8 @@ TEST_F(WalletCommandTest, SetTheFee)
     EXPECT_EQ(Call("settxfee", "0.0002"), "true");
     EXPECT_EQ(Member(Run("getwalletinfo"), "paytxfee"), "0.00020000");
     EXPECT_EQ(Call("settxfee", "-1"), "-3 Kova amount out of range");
+    EXPECT_EQ(Call("settxfee", "0.20000001"),
+              "-8 The fee per kB is above the most that a payment may cost (-maxtxfee): 0.20");
     EXPECT_EQ(Call("settxfee", "0"), "true");
     EXPECT_EQ(payTxFee.Get(), CFeeRate());
 }

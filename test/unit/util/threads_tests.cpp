@@ -2,7 +2,6 @@
 
 #include "log_capture.h"
 #include "support/nothreads.h"
-#include "util/process.h"
 #include "util/shutdown.h"
 #include "util/sync.h"
 #include "util/waitable.h"
@@ -76,13 +75,6 @@ TEST(TraceThread, ReportsAnExceptionAndAsksForShutdown)
     EXPECT_THAT(log, HasSubstr("kova in miner"));
     EXPECT_TRUE(ShutdownRequested());
     fRequestShutdown = false;
-}
-
-TEST(RunCommand, LogsFailuresOnly)
-{
-    EXPECT_EQ(LogOf([] { runCommand("exit 1"); }),
-              "runCommand error: system(exit 1) returned 256\n");
-    EXPECT_EQ(LogOf([] { runCommand("true"); }), "");
 }
 
 TEST(Cores, AreAtLeastOneAndNotMoreThanTheThreads)

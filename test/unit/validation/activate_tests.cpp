@@ -168,10 +168,10 @@ TEST_F(ActivateTest, WaitsForMissingData)
 }
 
 // A block that was damaged on disk is neither tried for ever nor given up.
-TEST_F(ActivateTest, SetsADamagedBlockAside)
+TEST_F(ActivateTest, EndsTheNodeAtADamagedBlock)
 {
     const CBlockIndex* fork = chain.Mine(2);
-    const CBlockIndex* old = chain.Mine(1);
+    chain.Mine(1);
     CBlockIndex* damaged = chain.MineOn(fork, 1);
     const auto flipByte = [&] {
         const CDiskBlockPos pos(damaged->nFile, damaged->nBlockFilePos);
@@ -187,11 +187,14 @@ TEST_F(ActivateTest, SetsADamagedBlockAside)
 
     flipByte();
     const CBlockIndex* better = chain.MineOn(damaged, 1);
-    EXPECT_EQ(Tip(), old);
+    EXPECT_TRUE(ShutdownRequested());
     EXPECT_FALSE(damaged->nStatus & BLOCK_FAILED_MASK);
-    EXPECT_TRUE(Activate());
-    EXPECT_EQ(Tip(), old);
+    fRequestShutdown = false;
+    EXPECT_FALSE(Activate());
+    ASSERT_FALSE(chain.messages.empty());
+    EXPECT_NE(chain.messages.back().find("-reindex"), std::string::npos);
 
+    fRequestShutdown = false;
     flipByte();
     EXPECT_TRUE(Activate());
     EXPECT_EQ(Tip(), better);

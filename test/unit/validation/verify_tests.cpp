@@ -75,7 +75,7 @@ TEST_F(VerifyTest, FindsDamageAtItsLevel)
         int level;
     } cases[] = {
         {"rev", pblocktree->ReadUndoPos(*spender) + 5, 2},
-        {"blk", spender->nBlockFilePos + 100, 1},
+        {"blk", spender->nBlockFilePos + 100, 0},
         {"blk", spender->nBlockFilePos + 10, 0},
     };
     for (const auto& test : cases) {

@@ -477,7 +477,7 @@ TEST_F(BuildTest, CoinsThatAreMissingBecauseTheyAreFrozenAreNamed)
     EXPECT_EQ(failure(13 * COIN), "Insufficient funds.");
 
     masternodeConfig.add("harbour", "", "", txid.ToString(), "2");
-    EXPECT_THAT(failure(COIN), testing::HasSubstr("collateral of a masternode (harbour)."));
+    EXPECT_THAT(failure(COIN), testing::HasSubstr("collateral of a masternode (harbour), which"));
     wallet->setFrozenCoins = {large};
     EXPECT_EQ(failure(COIN), "");
     EXPECT_THAT(failure(4 * COIN), testing::HasSubstr("(harbour)"));

@@ -31,7 +31,13 @@ int LockMonthsFromValue(const UniValue& value)
 // One element of the list that transfermanyasset takes.
 CRecipient RecipientFromObject(const UniValue& object, const CAssetData& asset)
 {
-    const UniValue address = find_value(object.get_obj(), "kovaAddress");
+    for (const std::string& key : object.get_obj().getKeys()) {
+        // A misspelt lock would send the units unlocked.
+        if (key != "kovaAddress" && key != "assetAmount" && key != "lockTime" && key != "remarks") {
+            throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, unknown key: " + key);
+        }
+    }
+    const UniValue address = find_value(object, "kovaAddress");
     if (!address.isStr()) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing kovaAddress key");
     }

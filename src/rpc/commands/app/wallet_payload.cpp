@@ -1,5 +1,6 @@
 #include "rpc/commands/app/wallet_payload.h"
 
+#include "payload/limits.h"
 #include "rpc/caller.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/commands/wallet/payment.h"
@@ -32,6 +33,12 @@ CAmount GetBurnOrFail()
 {
     if (const auto burn = GetNextBurn()) return *burn;
     throw JSONRPCError(RPC_INVALID_CANCELLED_AMOUNT, "Invalid cancelled kova amount");
+}
+
+std::string WarnOfBurn()
+{
+    return tinyformat::format("Each call burns %s %s for good, that of an example too.\n",
+                              FormatMoney(GetNextBurn().value_or(MAX_BURN)), CURRENCY_UNIT);
 }
 
 CWalletTx SendOrFail(const char* action, const PayloadPayment& payment)

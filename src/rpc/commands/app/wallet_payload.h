@@ -17,6 +17,8 @@ void EnsureCoins(CAmount carried);
 
 // What a registration or an issue burns in the next block.
 CAmount GetBurnOrFail();
+// Says so in their helps, whose examples do it, too. Needs no lock.
+std::string WarnOfBurn();
 
 // The action is named as what failed when the memory pool refuses the transaction.
 CWalletTx SendOrFail(const char* action, const PayloadPayment& payment);

@@ -248,7 +248,8 @@ struct Subcommand {
 
 constexpr Subcommand SUBCOMMANDS[] = {
     {"check", Check, "Validate governance object data (proposal only)"},
-    {"prepare", Prepare, "Prepare governance object by signing and creating tx"},
+    {"prepare", Prepare,
+     "Burn 5 KOVA for good and prepare governance object by signing and creating tx"},
     {"submit", Submit, "Submit governance object to network"},
     {"deserialize", Deserialize, "Deserialize governance object from hex string to JSON"},
     {"count", Count, "Count governance objects and votes"},

@@ -1,10 +1,12 @@
 // Coins that the user keeps from being spent until the program ends.
 #include "chain/chain.h"
+#include "masternode/local.h"
 #include "rpc/commands/wallet/common.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
 #include "util/strencodings.h"
+#include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
@@ -49,14 +51,16 @@ static UniValue freezeunspent(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "freezeunspent unfreeze [{\"txid\":\"txid\",\"vout\":n},...]\n"
             "\nUpdates the list of outputs that the wallet does not spend for the time being.\n"
-            "It is kept in memory only: a node starts with no frozen outputs.\n"
+            "It is kept in memory only: a node starts with the collaterals of masternodes frozen, "
+            "and nothing else.\n"
             "See also listunspent.\n"
             "\nArguments:\n"
             "1. unfreeze          (boolean, required) true to unfreeze the outputs, false to "
             "freeze "
             "them\n"
             "2. \"transactions\"    (array, optional) The outputs; without them, true unfreezes "
-            "all\n"
+            "all but the collaterals of masternodes. A masternode ends for good when its collateral "
+            "is spent\n"
             "    [\n"
             "      {\n"
             "        \"txid\" : \"id\",    (string) The transaction id\n"
@@ -72,7 +76,11 @@ static UniValue freezeunspent(const UniValue& params, bool fHelp)
     RPCTypeCheck(params, {UniValue::VBOOL, UniValue::VARR});
     const bool unfreeze = params[0].get_bool();
     if (params.size() == 1) {
-        if (unfreeze) pwalletMain->setFrozenCoins.clear();
+        const COutPoint own = activeMasternode.GetCollateralOutpoint();
+        const auto isFree = [&](const COutPoint& coin) {
+            return coin != own && GetMasternodeAlias(coin).empty();
+        };
+        if (unfreeze) std::erase_if(pwalletMain->setFrozenCoins, isFree);
         return true;
     }
     for (const UniValue& value : params[1].getValues()) {

@@ -6,6 +6,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "util/money.h"
 #include "util/options.h"
 #include "util/time.h"
 #include "util/tinyformat.h"
@@ -225,14 +226,20 @@ static UniValue settxfee(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. amount    (numeric or string, required) The fee in " +
             CURRENCY_UNIT +
-            "/KB; 0 leaves it to the estimates\n"
+            "/KB, at most -maxtxfee; 0 leaves it to the estimates\n"
             "\nResult:\n"
             "true|false    (boolean) Returns true if successful\n"
             "\nExamples:\n" +
             HelpExampleCli("settxfee", "0.00001") + HelpExampleRpc("settxfee", "0.00001"));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
-    payTxFee = CFeeRate(AmountFromValue(params[0]), 1000);
+    const CAmount fee = AmountFromValue(params[0]);
+    if (fee > maxTxFee) {
+        throw JSONRPCError(RPC_INVALID_PARAMETER,
+                           "The fee per kB is above the most that a payment may cost (-maxtxfee): " +
+                               FormatMoney(maxTxFee));
+    }
+    payTxFee = CFeeRate(fee, 1000);
     return true;
 }
 
