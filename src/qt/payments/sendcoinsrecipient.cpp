@@ -6,7 +6,7 @@
 SendCoinsRecipient::SendCoinsRecipient(const QString& address, const QString& label, CAmount amount,
                                        int lockedMonths, const QString& message,
                                        const QString& remarks, bool isAsset,
-                                       const QString& assetName, int assetDecimals,
+                                       const std::string& assetName, int assetDecimals,
                                        const QString& assetUnit)
     : address(address),
       label(label),
@@ -41,7 +41,7 @@ void SendCoinsRecipient::write(CDataStream& stream) const
            << message.toStdString() << request << merchant.toStdString();
     if (nVersion < 2) return;
     stream << nLockedMonths << std::to_string(nAssetDecimals) << assetUnit.toStdString()
-           << assetName.toStdString() << fIsAsset << fUseQuicklock;
+           << assetName << fIsAsset << fUseQuicklock;
 }
 
 void SendCoinsRecipient::read(CDataStream& stream)
@@ -66,6 +66,6 @@ void SendCoinsRecipient::read(CDataStream& stream)
     stream >> nLockedMonths;
     nAssetDecimals = text().toInt();
     assetUnit = text();
-    assetName = text();
+    assetName = bytes();
     stream >> fIsAsset >> fUseQuicklock;
 }
