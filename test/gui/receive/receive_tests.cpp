@@ -65,6 +65,17 @@ protected:
         return takeLink();
     }
 
+    // The menu of that row of the history; closed again, since it would take every click.
+    QMenu* openMenu(int row)
+    {
+        auto* const table = find<QTableView>("recentRequestsView", receivePage);
+        auto* const menu = find<QMenu>("requestMenu", receivePage);
+        Q_EMIT table->customContextMenuRequested(
+            table->visualRect(stored().index(row, 0)).center());
+        menu->hide();
+        return menu;
+    }
+
     // Starts the program a second time, which leaves the link with this one and ends.
     void openWithSecondStart(const QString& link)
     {
@@ -292,13 +303,18 @@ TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
     auto* const table = find<QTableView>("recentRequestsView", receivePage);
     EXPECT_FALSE(field("showRequestButton")->isEnabled());
 
-    table->selectRow(1);
+    // The menu acts on the row under the mouse, also when that moves.
+    table->selectAll();
+    QMenu* const menu = openMenu(1);
+    table->sortByColumn(Requests::Label, Qt::DescendingOrder);
     QStringList copies;
-    for (QAction* action : find<QMenu>("requestMenu", receivePage)->actions()) {
+    for (QAction* action : menu->actions()) {
         action->trigger();
         copies.append(copied());
     }
     EXPECT_EQ(copies.join('|'), link + "|Apples|Whatever they are worth to you|" + coins(0));
+    table->sortByColumn(Requests::Date, Qt::DescendingOrder);
+    table->selectRow(1);
     screenshot("receive-filled");
 
     // Sorting parts the two: Apples, Bakery, Cheese, Dairy.
@@ -338,7 +354,7 @@ TEST_F(Receive, ARequestToAStrangersAddressIsNotShown)
     QApplication::clipboard()->clear();
     for (int i = 0; i < 2; ++i) expectBox("cannot spend what is paid");
     click(field("showRequestButton"));
-    find<QMenu>("requestMenu", receivePage)->actions().first()->trigger();
+    openMenu(0)->actions().first()->trigger();
     EXPECT_TRUE(openDialogs().isEmpty());
     EXPECT_EQ(copied(), "");
 }
