@@ -25,7 +25,9 @@ bool SendCoinsRecipient::isSameRequest(const SendCoinsRecipient& other) const
 {
     if (paymentRequest.IsInitialized() != other.paymentRequest.IsInitialized()) return false;
     if (!paymentRequest.IsInitialized()) {
-        return GUIUtil::formatQuenaryURI(*this) == GUIUtil::formatQuenaryURI(other);
+        // Only the text of an asset's amount says how much it is.
+        return assetAmount == other.assetAmount &&
+               GUIUtil::formatQuenaryURI(*this) == GUIUtil::formatQuenaryURI(other);
     }
     // A merchant may give each copy other addresses, and a file may have been stored twice.
     const bool sameSource = !requestSource.isEmpty() && requestSource == other.requestSource;

@@ -70,6 +70,22 @@ TEST(Uri, WhatIsWrittenReadsBack)
     }
 }
 
+TEST(Recipient, AnotherAmountIsAnotherRequest)
+{
+    for (const char* asset : {"", "&assetName=GOLD"}) {
+        const char* const amounts[] = {"", "5", "50", "12.5", "1.25", "0.125"};
+        for (const char* a : amounts) {
+            for (const char* b : amounts) {
+                const QString uri = "kova:Xa?amount=%1" + QString(asset);
+                SendCoinsRecipient first, second;
+                EXPECT_TRUE(GUIUtil::parseQuenaryURI(uri.arg(a), &first));
+                EXPECT_TRUE(GUIUtil::parseQuenaryURI(uri.arg(b), &second));
+                EXPECT_EQ(first.isSameRequest(second), a == b) << a << "/" << b;
+            }
+        }
+    }
+}
+
 TEST(Recipient, StoredForm)
 {
     const auto stored = [](const SendCoinsRecipient& recipient) {
