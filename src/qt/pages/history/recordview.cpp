@@ -138,6 +138,7 @@ void RecordView::setModel(WalletModel* walletModel)
             &RecordView::computeSum);
     // A filter takes rows out of the selection without a word.
     connect(proxy, &TransactionFilterProxy::layoutChanged, this, &RecordView::computeSum);
+    connect(proxy, &TransactionFilterProxy::dataChanged, this, &RecordView::computeSum);
     connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
             &RecordView::computeSum);
     connect(model, &WalletModel::notifyWatchonlyChanged, this, &RecordView::updateWatchOnlyColumn);

@@ -8,6 +8,7 @@
 #include "qt/pages/history/transactiondescdialog.h"
 #include "qt/util/csvmodelwriter.h"
 #include "qt/util/units.h"
+#include "support/dayclock.h"
 #include "util/ui_interface.h"
 
 #include <QAbstractButton>
@@ -166,6 +167,23 @@ TEST_F(HistoryView, FiltersWorkAndAreRemembered)
     EXPECT_EQ(ShownRows(), 1);
 }
 
+TEST_F(HistoryView, PeriodsFollowTheCalendarWhileTheProgramRuns)
+{
+    constexpr int DAY = 86400;
+    Record sale = MadeUp(1);
+    sale.time = QDateTime::currentSecsSinceEpoch();
+    Table().setRecords({sale}, 0);
+    Open();
+    for (const auto& [period, days, rows] :
+         {std::tuple{"Today", 1, 0}, {"Last month", QDate::currentDate().daysInMonth(), 1}}) {
+        Choose("dateWidget", period);
+        EXPECT_EQ(ShownRows(), 1 - rows);
+        SetDayClock(days * DAY);
+        EXPECT_TRUE(Eventually([&, rows = rows] { return ShownRows() == rows; })) << period;
+        SetDayClock(0);
+    }
+}
+
 TEST_F(HistoryView, AReversedRangeIsCorrected)
 {
     Open();
@@ -202,6 +220,19 @@ TEST_F(HistoryView, SumsTheCurrencyOfTheFirstRow)
     EXPECT_EQ(ReadAs(sum), "+0.0005 “<s>” asset “Gold”");
     Select({4, 5, 6, 7, 8});
     EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 “pt” asset “Sand”");
+
+    // A customer spends the same coins once more, and his payment never arrives.
+    Select({0, 1});
+    Record taken = records[0];
+    for (const auto status :
+         {TransactionRecordStatus::Conflicted, TransactionRecordStatus::Abandoned,
+          TransactionRecordStatus::NotAccepted}) {
+        Table().updateTransactions({{taken.hash, {{records[0]}, false}}});
+        EXPECT_EQ(sum, "<span style='color:red;'>-2.00000000 tKOVA</span>");
+        taken.status.status = status;
+        Table().updateTransactions({{taken.hash, {{taken}, false}}});
+        EXPECT_EQ(sum, "<span style='color:red;'>-7.00000000 tKOVA</span>") << status;
+    }
 
     Select({0});
     Find<QLineEdit>("assetsNameWidget")->setText("Sand");
