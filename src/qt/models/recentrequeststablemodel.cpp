@@ -122,7 +122,7 @@ QString RecentRequestsTableModel::amountText(const SendCoinsRecipient& recipient
     if (recipient.fIsAsset) {
         return AssetText::amount(recipient.amount, recipient.nAssetDecimals, recipient.assetUnit,
                                  false, QuenaryUnits::GroupNever) +
-               " " + AssetText::name(recipient.assetName, {});
+               " " + AssetText::name(recipient.assetName, assetIds.value(recipient.assetName));
     }
     return QuenaryUnits::formatWithUnit(
         walletModel->getOptionsModel()->getDisplayUnit(), recipient.amount, false,
@@ -209,8 +209,19 @@ void RecentRequestsTableModel::sort(int column, Qt::SortOrder order)
     Q_EMIT layoutChanged({}, VerticalSortHint);
 }
 
+void RecentRequestsTableModel::setAssetIds(const QMap<std::string, uint256>& ids)
+{
+    for (auto asset = ids.begin(); asset != ids.end(); ++asset) assetIds[asset.key()] = *asset;
+    redrawAmounts();
+}
+
 void RecentRequestsTableModel::updateDisplayUnit()
 {
     Q_EMIT headerDataChanged(Qt::Horizontal, Amount, Amount);
+    redrawAmounts();
+}
+
+void RecentRequestsTableModel::redrawAmounts()
+{
     if (!entries.isEmpty()) Q_EMIT dataChanged(index(0, Amount), index(entries.size() - 1, Amount));
 }

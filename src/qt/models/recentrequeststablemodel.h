@@ -1,10 +1,12 @@
 #pragma once
 
 #include "qt/payments/sendcoinsrecipient.h"
+#include "util/uint256.h"
 
 #include <QAbstractTableModel>
 #include <QDateTime>
 #include <QList>
+#include <QMap>
 
 #include <string>
 
@@ -44,6 +46,9 @@ public:
     bool setData(const QModelIndex&, const QVariant&, int = Qt::EditRole) override { return true; }
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
+    // By which the rows tell assets apart whose names read alike. Adds to those that are known.
+    void setAssetIds(const QMap<std::string, uint256>& ids);
+
     const RecentRequestEntry& entry(int row) const { return entries.at(row); }
     // Whether the request may be shown to a payer: an attacker can have written to the file of an
     // encrypted wallet, which must be able to spend from the address. Waits for the wallet.
@@ -61,8 +66,10 @@ public Q_SLOTS:
 private:
     void load(const std::string& record);
     QString amountText(const SendCoinsRecipient& recipient, bool forDisplay) const;
+    void redrawAmounts();
 
     WalletModel* const walletModel;
     QList<RecentRequestEntry> entries;
+    QMap<std::string, uint256> assetIds;  // by exact name
     int64_t highestId = 0;
 };

@@ -180,7 +180,7 @@ public:
     // passphrase; then the wallet is as locked as it was. An asset is named exactly, and leaves the
     // choice of coins to the wallet.
     SendCoinsReturn prepareTransaction(WalletModelTransaction& transaction, bool asset = false,
-                                       const QString& assetName = {});
+                                       const std::string& assetName = {});
     // Send what was prepared, and enter the recipients' labels in the address book.
     SendCoinsReturn sendCoins(WalletModelTransaction& transaction);
     SendCoinsReturn sendAssets(WalletModelTransaction& transaction);

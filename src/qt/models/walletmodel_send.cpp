@@ -47,7 +47,7 @@ public:
 
     // With an asset name it pays that asset.
     Preparation(const WalletModel& model, WalletModelTransaction& transaction,
-                std::optional<QString> assetName)
+                std::optional<std::string> assetName)
         : model(model),
           wallet(*model.getWallet()),
           transaction(transaction),
@@ -153,7 +153,7 @@ private:
     Status findAsset()
     {
         uint256 id;
-        if (!GetAssetIdByAssetName(assetName->toStdString(), id, false)) return AssetIdLookupFailed;
+        if (!GetAssetIdByAssetName(*assetName, id, false)) return AssetIdLookupFailed;
         if (id.IsNull()) return AssetIdInvalid;
         CAssetId_AssetInfo_IndexValue info;
         if (!GetAssetInfoByAssetId(id, info, false)) return AssetIdNonexistent;
@@ -225,7 +225,7 @@ private:
     const WalletModel& model;
     CWallet& wallet;
     WalletModelTransaction& transaction;
-    const std::optional<QString> assetName;
+    const std::optional<std::string> assetName;
     const CoinWishes wishes;
 
     CAmount coinBalance = 0;
@@ -282,7 +282,8 @@ void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
 }  // namespace
 
 WalletModel::SendCoinsReturn WalletModel::prepareTransaction(WalletModelTransaction& transaction,
-                                                             bool asset, const QString& assetName)
+                                                             bool asset,
+                                                             const std::string& assetName)
 {
     if (transaction.getRecipients().isEmpty()) return Ok;
     if (!IsBlockchainSynced()) return NotSynchronized;

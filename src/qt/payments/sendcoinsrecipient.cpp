@@ -6,7 +6,7 @@
 SendCoinsRecipient::SendCoinsRecipient(const QString& address, const QString& label, CAmount amount,
                                        int lockedMonths, const QString& message,
                                        const QString& remarks, bool isAsset,
-                                       const QString& assetName, int assetDecimals,
+                                       const std::string& assetName, int assetDecimals,
                                        const QString& assetUnit)
     : address(address),
       label(label),
@@ -25,7 +25,9 @@ bool SendCoinsRecipient::isSameRequest(const SendCoinsRecipient& other) const
 {
     if (paymentRequest.IsInitialized() != other.paymentRequest.IsInitialized()) return false;
     if (!paymentRequest.IsInitialized()) {
-        return GUIUtil::formatQuenaryURI(*this) == GUIUtil::formatQuenaryURI(other);
+        // Only the text of an asset's amount says how much it is.
+        return assetAmount == other.assetAmount &&
+               GUIUtil::formatQuenaryURI(*this) == GUIUtil::formatQuenaryURI(other);
     }
     // A merchant may give each copy other addresses, and a file may have been stored twice.
     const bool sameSource = !requestSource.isEmpty() && requestSource == other.requestSource;
@@ -41,7 +43,7 @@ void SendCoinsRecipient::write(CDataStream& stream) const
            << message.toStdString() << request << merchant.toStdString();
     if (nVersion < 2) return;
     stream << nLockedMonths << std::to_string(nAssetDecimals) << assetUnit.toStdString()
-           << assetName.toStdString() << fIsAsset << fUseQuicklock;
+           << assetName << fIsAsset << fUseQuicklock;
 }
 
 void SendCoinsRecipient::read(CDataStream& stream)
@@ -66,6 +68,6 @@ void SendCoinsRecipient::read(CDataStream& stream)
     stream >> nLockedMonths;
     nAssetDecimals = text().toInt();
     assetUnit = text();
-    assetName = text();
+    assetName = bytes();
     stream >> fIsAsset >> fUseQuicklock;
 }

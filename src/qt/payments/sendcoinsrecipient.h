@@ -6,6 +6,8 @@
 #include <QMetaType>
 #include <QString>
 
+#include <string>
+
 class CDataStream;
 
 // One target of a payment, or of a request for one. Its texts may come from strangers.
@@ -17,7 +19,7 @@ public:
     SendCoinsRecipient() = default;
     SendCoinsRecipient(const QString& address, const QString& label, CAmount amount,
                        int lockedMonths, const QString& message, const QString& remarks,
-                       bool isAsset, const QString& assetName, int assetDecimals,
+                       bool isAsset, const std::string& assetName, int assetDecimals,
                        const QString& assetUnit);
 
     QString address;
@@ -33,7 +35,7 @@ public:
     bool fIsAsset = false;
     int nAssetDecimals = 0;
     QString assetUnit;
-    QString assetName;
+    std::string assetName;              // exactly as the chain has it
     PaymentRequestPlus paymentRequest;  // when there is one, it names the outputs
     QString merchant;                   // who signed the request; empty when that is not proven
     QString requestSource;              // the URL or the file that it came from

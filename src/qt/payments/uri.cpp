@@ -1,5 +1,6 @@
 #include "qt/payments/uri.h"
 
+#include "payload/names.h"
 #include "qt/payments/sendcoinsrecipient.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
@@ -10,9 +11,13 @@
 
 namespace
 {
+const std::string COIN_NAME = gStrKova.toStdString();
+
 // False for a required item that is not understood.
-bool ReadItem(QString key, const QString& value, SendCoinsRecipient& recipient, QString& amountText)
+bool ReadItem(QString key, const QByteArray& bytes, SendCoinsRecipient& recipient,
+              QString& amountText)
 {
+    const QString value = QString::fromUtf8(bytes);
     const bool required = key.startsWith("req-");
     if (required) key.remove(0, 4);
 
@@ -28,8 +33,8 @@ bool ReadItem(QString key, const QString& value, SendCoinsRecipient& recipient, 
         return false;
     } else if (key == "assetName" && !value.isEmpty()) {
         // No asset can have the coin's own name, however it is written.
-        recipient.fIsAsset = value.compare(gStrKova, Qt::CaseInsensitive) != 0;
-        recipient.assetName = recipient.fIsAsset ? value : gStrKova;
+        recipient.fIsAsset = ToLower(bytes.toStdString()) != ToLower(COIN_NAME);
+        recipient.assetName = recipient.fIsAsset ? bytes.toStdString() : COIN_NAME;
     }
     return true;
 }
@@ -60,12 +65,15 @@ bool parseQuenaryURI(const QUrl& uri, SendCoinsRecipient* recipient)
     if (read.address.endsWith('/')) read.address.chop(1);
     // The address book and the form know it without the blanks, which are valid around an address.
     read.address = read.address.trimmed();
-    read.assetName = gStrKova;
+    read.assetName = COIN_NAME;
 
     // Read last: any item may tell whether the amount is one of coins or of an asset.
     QString amountText;
-    for (const auto& [key, value] : QUrlQuery(uri).queryItems(QUrl::FullyDecoded)) {
-        if (!ReadItem(key, value, read, amountText)) return false;
+    for (const auto& [key, value] : QUrlQuery(uri).queryItems(QUrl::FullyEncoded)) {
+        if (!ReadItem(QUrl::fromPercentEncoding(key.toLatin1()),
+                      QByteArray::fromPercentEncoding(value.toLatin1()), read, amountText)) {
+            return false;
+        }
     }
     if (!amountText.isEmpty() && !ReadAmount(amountText, read)) return false;
 
@@ -83,9 +91,10 @@ bool parseQuenaryURI(QString uri, SendCoinsRecipient* recipient)
 QString formatQuenaryURI(const SendCoinsRecipient& recipient)
 {
     QStringList items;
-    const auto add = [&items](const char* key, const QString& value) {
-        items << key + ('=' + QString::fromLatin1(QUrl::toPercentEncoding(value)));
+    const auto addBytes = [&items](const char* key, const QByteArray& value) {
+        items << key + ('=' + QString::fromLatin1(value.toPercentEncoding()));
     };
+    const auto add = [&](const char* key, const QString& value) { addBytes(key, value.toUtf8()); };
     if (recipient.amount != 0) {
         const int unit = recipient.fIsAsset ? recipient.nAssetDecimals : QuenaryUnits::Coin;
         add("amount", QuenaryUnits::format(unit, recipient.amount, false, QuenaryUnits::GroupNever,
@@ -94,7 +103,7 @@ QString formatQuenaryURI(const SendCoinsRecipient& recipient)
     if (!recipient.label.isEmpty()) add("label", recipient.label);
     if (!recipient.message.isEmpty()) add("message", recipient.message);
     if (recipient.fUseQuicklock) add("QL", "1");
-    if (recipient.fIsAsset) add("assetName", recipient.assetName);
+    if (recipient.fIsAsset) addBytes("assetName", QByteArray::fromStdString(recipient.assetName));
     return "kova:" + recipient.address + (items.isEmpty() ? "" : "?") + items.join('&');
 }
 

@@ -40,17 +40,17 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
 
 AssetSelector::Currency AssetSelector::coin()
 {
-    return {gStrKova, false};
+    return {gStrKova.toStdString(), false};
 }
 
 QString AssetSelector::nameOf(const Currency& currency) const
 {
-    if (!currency.isAsset) return currency.name;
+    if (!currency.isAsset) return gStrKova;
     const int row = assetRows.value(currency.name, -1);
     return row < 0 ? AssetText::name(currency.name, {}) : itemText(row);
 }
 
-void AssetSelector::addAssets(const QMap<QString, uint256>& assets)
+void AssetSelector::addAssets(const QMap<std::string, uint256>& assets)
 {
     const QString typed = currentText();
     const bool showsChoice = typed == nameOf(chosen);
@@ -59,7 +59,7 @@ void AssetSelector::addAssets(const QMap<QString, uint256>& assets)
         const int row = assetRows.value(asset.key(), -1);
         if (row < 0) {
             assetRows.insert(asset.key(), count());
-            addItem(text, asset.key());
+            addItem(text, QByteArray::fromStdString(asset.key()));
         } else if (itemText(row) != text) {
             setItemText(row, text);
         }
@@ -102,7 +102,7 @@ bool AssetSelector::confirmChoice(const QString& warningTitle)
 
 AssetSelector::Currency AssetSelector::currencyAt(int row) const
 {
-    return row == COIN_ROW ? coin() : Currency{itemData(row).toString(), true};
+    return row == COIN_ROW ? coin() : Currency{itemData(row).toByteArray().toStdString(), true};
 }
 
 int AssetSelector::rowForText(const QString& text) const
@@ -110,7 +110,7 @@ int AssetSelector::rowForText(const QString& text) const
     if (const int row = findText(text); row >= 0) return row;
     for (const QString& name : {text, text.trimmed()}) {
         if (name == gStrKova) return COIN_ROW;
-        if (const int row = assetRows.value(name, -1); row >= 0) return row;
+        if (const int row = assetRows.value(name.toStdString(), -1); row >= 0) return row;
     }
     return -1;
 }

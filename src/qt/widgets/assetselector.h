@@ -3,8 +3,9 @@
 #include "util/uint256.h"
 
 #include <QComboBox>
-#include <QHash>
 #include <QMap>
+
+#include <string>
 
 class QStringListModel;
 
@@ -18,7 +19,7 @@ class AssetSelector : public QComboBox
 
 public:
     struct Currency {
-        QString name;  // exactly as the chain has it
+        std::string name;  // exactly as the chain has it, which a QString may not be
         bool isAsset = false;
 
         bool operator==(const Currency&) const = default;
@@ -35,7 +36,7 @@ public:
 
     // Appends those that are not listed yet, by name. None is ever removed, but a name can pass to
     // another asset until the chain has settled it.
-    void addAssets(const QMap<QString, uint256>& assets);
+    void addAssets(const QMap<std::string, uint256>& assets);
     // Shows a currency, listed or not, and announces it when it is another one.
     void choose(const Currency& currency);
 
@@ -56,6 +57,6 @@ private:
 
     const int firstProposal;
     Currency chosen;
-    QHash<QString, int> assetRows;
+    QMap<std::string, int> assetRows;
     QStringListModel* proposals;
 };

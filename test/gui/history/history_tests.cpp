@@ -109,8 +109,9 @@ protected:
     }
     void fromMenu(const QString& cells, const QString& entry)
     {
-        table->selectRow(rowWith(cells));
-        Q_EMIT table->customContextMenuRequested({60, 5});
+        const QModelIndex row = table->model()->index(rowWith(cells), Model::DateColumn);
+        table->scrollTo(row);
+        Q_EMIT table->customContextMenuRequested(table->visualRect(row).center());
         auto* menu = find<QMenu>("recordMenu", view);
         for (QAction* action : menu->actions()) {
             if (action->text() != entry) continue;

@@ -119,8 +119,10 @@ TEST_F(Overview, ShowsEachBalanceInTheChosenUnit)
 TEST_F(Overview, KeepsOneRowForEachAssetWithTheNewestOnTop)
 {
     start();
-    page()->updateAssetsInfo({{1, 0, 0, 4, "a", "A"}, {2, 0, 0, 4, "b", "B"}});
-    page()->updateAssetsInfo({{123456789, 7, 11, 4, "b", "B"}, {0, 0, 0, 8, "c\n9", "b"}});
+    page()->updateAssetsInfo(
+        {{1, 0, 0, 4, "a", "A", uint256S("a")}, {2, 0, 0, 4, "b", "B", uint256S("b")}});
+    page()->updateAssetsInfo(
+        {{123456789, 7, 11, 4, "b", "B", uint256S("b")}, {0, 0, 0, 8, "c\n9", "b", uint256S("c")}});
     EXPECT_EQ(assetNames().join(' '), "b B A");
     EXPECT_EQ(text("labelOtherTotal", row("A")), "0.0001 “a”");
     EXPECT_EQ(text("labelOtherTotal", row("b")), "0.00000000 “c 9”");

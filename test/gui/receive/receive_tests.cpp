@@ -1,10 +1,12 @@
 #include "chain/chain.h"
 #include "gui/othernode.h"
 #include "gui/send/sendtest.h"
+#include "payload/payload.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/recentrequeststablemodel.h"
 #include "qt/pages/receive/qrimagewidget.h"
 #include "qt/pages/receive/receiverequestdialog.h"
+#include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/quenaryamountfield.h"
 #include "wallet/spend/payloadsend.h"
@@ -63,6 +65,17 @@ protected:
         return takeLink();
     }
 
+    // The menu of that row of the history; closed again, since it would take every click.
+    QMenu* openMenu(int row)
+    {
+        auto* const table = find<QTableView>("recentRequestsView", receivePage);
+        auto* const menu = find<QMenu>("requestMenu", receivePage);
+        Q_EMIT table->customContextMenuRequested(
+            table->visualRect(stored().index(row, 0)).center());
+        menu->hide();
+        return menu;
+    }
+
     // Starts the program a second time, which leaves the link with this one and ends.
     void openWithSecondStart(const QString& link)
     {
@@ -77,7 +90,7 @@ protected:
     }
 
     // Not by the command, which takes fewer units than the chain does.
-    void issue(const std::string& symbol, const std::string& name, const std::string& unit)
+    uint256 issue(const std::string& symbol, const std::string& name, const std::string& unit)
     {
         CAssetData asset;
         asset.shortName = symbol;
@@ -88,6 +101,17 @@ protected:
         LOCK2(cs_main, pwalletMain->cs_wallet);
         const PayloadResult result = SendPayload(*pwalletMain, MakeIssue(asset, *GetNextBurn()));
         EXPECT_TRUE(result.sent) << result.reason;
+        return asset.GetId();
+    }
+
+    static uint256 paidAsset(const CTransaction& tx)
+    {
+        for (const CTxOut& out : tx.vout) {
+            const std::optional<Payload> payload = ReadPayload(out.vReserve);
+            if (!payload || payload->GetClass() != PAYLOAD_TRANSFER_ASSET) continue;
+            return payload->Get<CCommonData>()->assetId;
+        }
+        return {};
     }
 
     QWidget* receivePage = nullptr;
@@ -125,7 +149,7 @@ TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
     startWithCoins();
     receivePage = gotoPage("receive");
     mine(80);
-    issue("LEAF", "Leaf", "<!--%2");
+    const std::string id = issue("LEAF", "Leaf", "<!--%2").ToString().substr(0, 16);
     mine();
     auto* const selector = find<AssetSelector>("assetsComboBox", receivePage);
     ASSERT_TRUE(waitUntil([&] { return selector->count() == 2; }));
@@ -149,8 +173,10 @@ TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
     click(field("receiveButton"));
     const QString link = takeLink("request-asset");
     EXPECT_TRUE(link.endsWith("?amount=12.5000&label=Stall&message=Autumn&assetName=Leaf"));
-    EXPECT_TRUE(summary.endsWith(
-        "Currency: asset “Leaf” Amount: 12.5000 “<!--%2” Label: Stall Message: Autumn"));
+    EXPECT_TRUE(summary.endsWith("Currency: asset “Leaf” " + QString::fromStdString(id) +
+                                 " Amount: 12.5000 “<!--%2” Label: Stall Message: Autumn"));
+    EXPECT_SAYS(stored().index(0, Requests::Amount).data().toString(), id.c_str());
+    screenshot("receive-asset-asked");
 
     openWithSecondStart(link);
     EXPECT_SAYS(send(), "12.5000 “<!--%2”");
@@ -159,6 +185,42 @@ TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
     gotoPage("receive");
     selector->setCurrentIndex(0);
     EXPECT_TRUE(request("", "2").endsWith("?amount=2.00000000&QL=1"));
+}
+
+TEST_F(Receive, WhoChoosesAnAssetPaysInItWhateverNamesReadLikeIts)
+{
+    startWithCoins();
+    receivePage = gotoPage("receive");
+    mine(200);
+    // The toolkit drops the mark before the second, and reads the last two, which are older Chinese
+    // writing, as the same two question marks.
+    std::vector<uint256> assets;
+    for (const char* name : {"Gold", "\xEF\xBB\xBFGold", "\xBB\xC6", "\xBD\xF0"}) {
+        const std::string symbol = "G" + std::to_string(assets.size());
+        assets.push_back(issue(symbol, name, "g"));
+        mine();
+    }
+    const auto choose = [&](QWidget* within, const uint256& id) {
+        auto* const selector = find<AssetSelector>("assetsComboBox", within);
+        ASSERT_TRUE(waitUntil([&] { return selector->count() == 5; }));
+        const QString digits = QString::fromStdString(id.ToString()).left(16);
+        selector->setCurrentIndex(selector->findText(digits, Qt::MatchEndsWith));
+    };
+    for (const uint256& id : assets) {
+        gotoPage("receive");
+        choose(receivePage, id);
+        SendCoinsRecipient asked;
+        ASSERT_TRUE(GUIUtil::parseQuenaryURI(request("", "2"), &asked));
+
+        page = qobject_cast<SendCoinsDialog*>(gotoPage("send"));
+        choose(page, id);
+        fillRow(0, strangersAddress(), "3");
+        EXPECT_SAYS(send(), QString::fromStdString(id.ToString()).left(16));
+        EXPECT_EQ(paidAsset(minePayment()), id);
+        page->pasteEntry(asked);
+        send();
+        EXPECT_EQ(paidAsset(minePayment()), id);
+    }
 }
 
 TEST_F(Receive, AssetsOfTheFirstSynchronisationAreOfferedAfterIt)
@@ -182,7 +244,8 @@ TEST_F(Receive, AssetsOfTheFirstSynchronisationAreOfferedAfterIt)
     finishSync();
     ASSERT_TRUE(waitUntil([&] { return selector->count() == 3; }));
     // In either order: on a busy machine the list's first look comes late, and finds one of them.
-    for (const char* name : {"Wheat", "Barley"}) EXPECT_GT(selector->findData(name), 0) << name;
+    for (const char* name : {"Wheat", "Barley"})
+        EXPECT_GT(selector->findData(QByteArray(name)), 0) << name;
 }
 
 TEST_F(Receive, WithoutAnAddressTheFormStays)
@@ -240,13 +303,18 @@ TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
     auto* const table = find<QTableView>("recentRequestsView", receivePage);
     EXPECT_FALSE(field("showRequestButton")->isEnabled());
 
-    table->selectRow(1);
+    // The menu acts on the row under the mouse, also when that moves.
+    table->selectAll();
+    QMenu* const menu = openMenu(1);
+    table->sortByColumn(Requests::Label, Qt::DescendingOrder);
     QStringList copies;
-    for (QAction* action : find<QMenu>("requestMenu", receivePage)->actions()) {
+    for (QAction* action : menu->actions()) {
         action->trigger();
         copies.append(copied());
     }
     EXPECT_EQ(copies.join('|'), link + "|Apples|Whatever they are worth to you|" + coins(0));
+    table->sortByColumn(Requests::Date, Qt::DescendingOrder);
+    table->selectRow(1);
     screenshot("receive-filled");
 
     // Sorting parts the two: Apples, Bakery, Cheese, Dairy.
@@ -286,7 +354,7 @@ TEST_F(Receive, ARequestToAStrangersAddressIsNotShown)
     QApplication::clipboard()->clear();
     for (int i = 0; i < 2; ++i) expectBox("cannot spend what is paid");
     click(field("showRequestButton"));
-    find<QMenu>("requestMenu", receivePage)->actions().first()->trigger();
+    openMenu(0)->actions().first()->trigger();
     EXPECT_TRUE(openDialogs().isEmpty());
     EXPECT_EQ(copied(), "");
 }

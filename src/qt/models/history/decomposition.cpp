@@ -406,12 +406,10 @@ void Decomposition::lookUpAsset(const uint256& assetId, Record& record)
 
 void Decomposition::addAssetDisplay(const CAssetData& asset)
 {
-    const QString name = QString::fromStdString(asset.assetName);
-    AssetsDisplayInfo& entry = assets.displayed[name];
+    AssetsDisplayInfo& entry = assets.displayed[asset.assetName];
     // A confirmed transaction has the last word: an abandoned one must not hide the asset.
     if (entry.bInMainChain) return;
-    entry = {name, QString::fromStdString(asset.assetUnit), wtx.GetDepthInMainChain() >= 1,
-             asset.GetId()};
+    entry = {asset.assetName, wtx.GetDepthInMainChain() >= 1, asset.GetId()};
 }
 
 Record Decomposition::newRecord(Record::Type type) const

@@ -22,15 +22,15 @@ class CWalletTx;
 enum class ModelKind { History, Locked, Candy, AssetDistribution, ApplicationRegistration };
 
 struct AssetsDisplayInfo {
-    QString strAssetName;
-    QString strAssetUnit;
+    std::string strAssetName;   // exactly as the chain has it
     bool bInMainChain = false;  // some transaction that names the asset is confirmed
     uint256 id = {};
 };
 
-// The assets that were met while transactions were decomposed, by name.
+// The assets that were met while transactions were decomposed, by exact name: a QString may lose
+// what tells two names apart.
 struct HistoryAssets {
-    QMap<QString, AssetsDisplayInfo> displayed;
+    QMap<std::string, AssetsDisplayInfo> displayed;
     std::map<std::string, CAssetData> issued;  // by this wallet
 };
 

@@ -163,7 +163,7 @@ void CUpdateTransaction::run()
             if (job == Queue::Job::Follow) followChanges();
             // No transaction changes when a lock ends.
             if (std::exchange(lockedAssetsHeight, g_nChainHeight) != g_nChainHeight) {
-                RefreshOverviewPageData(lockedAssets.values());
+                RefreshOverviewPageData({lockedAssets.begin(), lockedAssets.end()});
             }
         } catch (const std::exception& e) {
             PrintExceptionContinue(&e, "CUpdateTransaction");
@@ -237,44 +237,39 @@ void CUpdateTransaction::reportAssets(const HistoryAssets& assets)
 {
     if (assets.displayed.isEmpty()) return;
     Q_EMIT updateAssetDisplayInfo(assets.displayed.values());
-    RefreshOverviewPageData(assets.displayed.keys());
+    std::vector<uint256> ids;
+    for (const AssetsDisplayInfo& asset : assets.displayed) ids.push_back(asset.id);
+    RefreshOverviewPageData(ids);
     RefreshIssuedAssets(assets.issued);
 }
 
-void CUpdateTransaction::RefreshOverviewPageData(const QStringList& names)
+void CUpdateTransaction::RefreshOverviewPageData(const std::vector<uint256>& ids)
 {
     QList<AssetBalance> balances;
-    std::vector<uint256> ids;
     std::map<uint256, WalletBalances> sums;
-    for (const QString& name : names) {
+    for (const uint256& id : ids) {
         if (queue->isStopping()) return;
-        uint256 id;
         CAssetId_AssetInfo_IndexValue info;
-        if (!GetAssetIdByAssetName(name.toStdString(), id, false) ||
-            !GetAssetInfoByAssetId(id, info, false)) {
-            continue;
-        }
+        if (!GetAssetInfoByAssetId(id, info, false)) continue;
         AssetBalance balance;
-        balance.assetName = name;
+        balance.assetName = info.assetData.assetName;
         balance.unit = QString::fromStdString(info.assetData.assetUnit);
         balance.decimals = info.assetData.decimals;
         balance.id = id;
         balances.append(balance);
-        ids.push_back(id);
         sums[id];
     }
     if (balances.isEmpty()) return;
     CountAssets(*wallet, sums);
-    for (size_t i = 0; i < ids.size(); ++i) {
-        AssetBalance& balance = balances[int(i)];
-        const WalletBalances& sum = sums[ids[i]];
+    for (AssetBalance& balance : balances) {
+        const WalletBalances& sum = sums[balance.id];
         balance.amount = sum.balance;
         balance.unconfirmedAmount = sum.unconfirmed;
         balance.lockedAmount = sum.locked;
         if (sum.locked != 0) {
-            lockedAssets.insert(balance.assetName);
+            lockedAssets.insert(balance.id);
         } else {
-            lockedAssets.remove(balance.assetName);
+            lockedAssets.erase(balance.id);
         }
     }
     Q_EMIT updateOverviePage(balances);

@@ -2,11 +2,11 @@
 
 #include "qt/models/history/transactionrecord.h"
 
-#include <QSet>
 #include <QStringList>
 #include <QThread>
 
 #include <memory>
+#include <set>
 #include <span>
 
 // One row of the overview's list of assets.
@@ -16,7 +16,7 @@ struct AssetBalance {
     CAmount lockedAmount = 0;
     int decimals = 0;
     QString unit = QStringLiteral("KOVA");
-    QString assetName;
+    std::string assetName;
     uint256 id = {};
 };
 
@@ -68,7 +68,7 @@ private:
     // logged and left out.
     void decompose(std::span<const Notice> batch, HistoryChanges& changes, HistoryAssets& assets);
     void reportAssets(const HistoryAssets& assets);
-    void RefreshOverviewPageData(const QStringList& names);
+    void RefreshOverviewPageData(const std::vector<uint256>& ids);
     void RefreshIssuedAssets(const std::map<std::string, CAssetData>& issued);
 
     CWallet* const wallet;
@@ -76,6 +76,6 @@ private:
     const std::shared_ptr<Queue> queue;
 
     // Of the thread: the assets with a locked balance, and the height at which they were counted.
-    QSet<QString> lockedAssets;
+    std::set<uint256> lockedAssets;
     int lockedAssetsHeight = -1;
 };

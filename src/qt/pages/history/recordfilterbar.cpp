@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QSettings>
+#include <QTimer>
 
 namespace
 {
@@ -30,6 +31,7 @@ constexpr int DATE_FILTER_WIDTH = 125;
 constexpr int CALENDAR_HEIGHT = 192;  // the toolkit makes it too low for the sixth week
 
 constexpr int LEAST_WIDTH = 70;
+constexpr int CLOCK_MILLISECONDS = 1000;
 
 // A filter keeps its width while there is room, and shares the lack of it with the others.
 void AddFilter(QHBoxLayout* row, QWidget* filter, int width, int leastWidth = LEAST_WIDTH)
@@ -69,6 +71,10 @@ void RecordFilterBar::start(const OptionsModel* optionsModel)
     options = optionsModel;
     if (typeWidget) chooseType(typeWidget->currentIndex());
     chooseDate(dateWidget->currentIndex());
+    // Midnight moves the periods, and the computer may sleep through it.
+    auto* const clock = new QTimer(this);
+    connect(clock, &QTimer::timeout, this, &RecordFilterBar::applyPeriod);
+    clock->start(CLOCK_MILLISECONDS);
     if (amountWidget) {
         connect(amountWidget, &QLineEdit::textChanged, this, &RecordFilterBar::changedAmount);
         connect(options, &OptionsModel::displayUnitChanged, this, &RecordFilterBar::changedAmount);
@@ -204,13 +210,17 @@ void RecordFilterBar::chooseDate(int index)
 {
     const int period = dateWidget->itemData(index).toInt();
     dateRangeWidget->setVisible(period == Range);
-    if (period == Range) {
-        dateRangeChanged(dateFrom);
-    } else {
-        const auto [from, to] = periodBounds(period, QDate::currentDate());
-        proxy.setDateRange(from, to);
-    }
+    if (period == Range) dateRangeChanged(dateFrom);
+    applyPeriod();
     QSettings().setValue(PERIOD_SETTING, index);
+}
+
+void RecordFilterBar::applyPeriod()
+{
+    const int period = dateWidget->currentData().toInt();
+    if (period == Range) return;
+    const auto [from, to] = periodBounds(period, QDate::currentDate());
+    proxy.setDateRange(from, to);
 }
 
 std::pair<QDateTime, QDateTime> RecordFilterBar::periodBounds(int period, const QDate& today)

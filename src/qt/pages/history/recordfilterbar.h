@@ -46,6 +46,7 @@ private:
 
     void chooseType(int index);
     void chooseDate(int index);
+    void applyPeriod();
     void dateRangeChanged(QDateTimeEdit* edited);
     void changedAmount();
 

@@ -105,7 +105,7 @@ RecordView::~RecordView()
 void RecordView::createMenu()
 {
     const auto addCopy = [this](const QString& text, int role) {
-        menu->addAction(text, this, [this, role] { copy(role); });
+        menu->addAction(text, this, [this, role] { copy(menuRow, role); });
     };
     menu->setObjectName("recordMenu");
     addCopy(tr("Copy address"), Model::AddressRole);
@@ -114,10 +114,11 @@ void RecordView::createMenu()
     addCopy(tr("Copy transaction ID"), Model::TxHashRole);
     addCopy(tr("Copy raw transaction"), Model::TxHexRole);
     addCopy(tr("Copy full transaction details"), Model::PlainTextRole);
-    menu->addAction(tr("Show transaction details"), this, &RecordView::showDetails);
+    menu->addAction(tr("Show transaction details"), this, [this] { showDetails(menuRow); });
     menu->addSeparator();
-    abandonAction = menu->addAction(tr("Abandon transaction"), this, &RecordView::abandonTx);
-    menu->addAction(tr("Edit label"), this, &RecordView::editLabel);
+    abandonAction =
+        menu->addAction(tr("Abandon transaction"), this, [this] { abandonTx(menuRow); });
+    menu->addAction(tr("Edit label"), this, [this] { editLabel(menuRow); });
 }
 
 void RecordView::setModel(WalletModel* walletModel)
@@ -137,6 +138,7 @@ void RecordView::setModel(WalletModel* walletModel)
             &RecordView::computeSum);
     // A filter takes rows out of the selection without a word.
     connect(proxy, &TransactionFilterProxy::layoutChanged, this, &RecordView::computeSum);
+    connect(proxy, &TransactionFilterProxy::dataChanged, this, &RecordView::computeSum);
     connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
             &RecordView::computeSum);
     connect(model, &WalletModel::notifyWatchonlyChanged, this, &RecordView::updateWatchOnlyColumn);
@@ -208,7 +210,7 @@ void RecordView::addThirdPartyLinks(const QString& urls)
         const QString host = QUrl(QString(url).replace("%s", "0"), QUrl::StrictMode).host();
         if (host.isEmpty()) continue;
         if (i == 0) menu->addSeparator();
-        menu->addAction(host, this, [this, url] { openThirdPartyTxUrl(url); });
+        menu->addAction(host, this, [this, url] { openThirdPartyTxUrl(menuRow, url); });
     }
 }
 
@@ -217,11 +219,12 @@ bool RecordView::eventFilter(QObject* object, QEvent* event)
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-            showDetails();
+            showDetails(selectedRow());
             return true;
         }
         if (key->key() == Qt::Key_C && key->modifiers().testFlag(Qt::ControlModifier)) {
-            copy(Model::PlainTextRole);
+            const QModelIndex row = selectedRow();
+            if (row.isValid()) copy(row, Model::PlainTextRole);
             return true;
         }
     }
@@ -270,32 +273,32 @@ bool RecordView::writeCsv(const QString& fileName)
 
 QModelIndex RecordView::selectedRow() const
 {
-    return GUIUtil::getEntryData(table, 0).value(0);
+    const QModelIndexList rows = GUIUtil::getEntryData(table, 0);
+    const QModelIndex current = table->currentIndex().siblingAtColumn(0);
+    return rows.contains(current) ? current : rows.value(0);
 }
 
 void RecordView::contextualMenu(const QPoint& point)
 {
-    const QModelIndex row = selectedRow();
-    if (!row.isValid() || !table->indexAt(point).isValid()) return;
-    abandonAction->setEnabled(model->transactionCanBeAbandoned(HashOf(row)));
+    menuRow = table->indexAt(point);
+    if (!menuRow.isValid()) return;
+    abandonAction->setEnabled(model->transactionCanBeAbandoned(HashOf(menuRow)));
     menu->popup(table->viewport()->mapToGlobal(point));
 }
 
-void RecordView::copy(int role)
+void RecordView::copy(const QModelIndex& row, int role)
 {
-    GUIUtil::copyEntryData(table, 0, role);
+    GUIUtil::setClipboard(row.data(role).toString());
 }
 
-void RecordView::showDetails()
+void RecordView::showDetails(const QModelIndex& row)
 {
-    const QModelIndex row = selectedRow();
     if (row.isValid()) ShowModal(new TransactionDescDialog(row, this));
 }
 
 // The wallet announces the change, and the row then shows it.
-void RecordView::abandonTx()
+void RecordView::abandonTx(const QModelIndex& row)
 {
-    const QModelIndex row = selectedRow();
     if (!row.isValid()) return;
     const uint256 hash = HashOf(row);
     const QString question =
@@ -322,9 +325,9 @@ QString RecordView::summarizeTransaction(const QModelIndex& row) const
     return lines.join('\n');
 }
 
-void RecordView::editLabel()
+void RecordView::editLabel(const QModelIndex& row)
 {
-    const QString address = selectedRow().data(Model::AddressRole).toString();
+    const QString address = row.data(Model::AddressRole).toString();
     if (address.isEmpty()) return;
 
     AddressTableModel* book = model->getAddressTableModel();
@@ -344,9 +347,8 @@ void RecordView::editLabel()
     ShowModal(dialog);
 }
 
-void RecordView::openThirdPartyTxUrl(QString url)
+void RecordView::openThirdPartyTxUrl(const QModelIndex& row, QString url)
 {
-    const QModelIndex row = selectedRow();
     if (!row.isValid()) return;
     url.replace("%s", row.data(Model::TxHashRole).toString());
     QDesktopServices::openUrl(QUrl::fromUserInput(url));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPersistentModelIndex>
 #include <QWidget>
 
 #include <memory>
@@ -7,7 +8,6 @@
 class ColumnFitter;
 class QAction;
 class QMenu;
-class QModelIndex;
 class QTableView;
 class RecordFilterBar;
 class TransactionFilterProxy;
@@ -51,13 +51,15 @@ private:
     void computeSum();
     bool writeCsv(const QString& fileName);
 
-    // These act on the first selected row, and do nothing without one.
     void contextualMenu(const QPoint& point);
-    void copy(int role);
-    void showDetails();
-    void abandonTx();
-    void editLabel();
-    void openThirdPartyTxUrl(QString url);
+    // These act on any cell's row, and do nothing when it has left the table. Copying then empties
+    // the clipboard, since what it held would be taken for the copy.
+    void copy(const QModelIndex& row, int role);
+    void showDetails(const QModelIndex& row);
+    void abandonTx(const QModelIndex& row);
+    void editLabel(const QModelIndex& row);
+    void openThirdPartyTxUrl(const QModelIndex& row, QString url);
+    // The selected row on which a key acts: the one that was chosen last.
     QModelIndex selectedRow() const;
     // A line for each record of the row's transaction, up to a limit.
     QString summarizeTransaction(const QModelIndex& row) const;
@@ -69,6 +71,7 @@ private:
     RecordFilterBar* const filterBar;
     QTableView* const table;
     QMenu* const menu;
+    QPersistentModelIndex menuRow;  // on which the menu was opened
     QAction* abandonAction = nullptr;
     ColumnFitter* columnFitter = nullptr;
 };

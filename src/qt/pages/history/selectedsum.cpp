@@ -12,6 +12,15 @@ using Role = TransactionTableModel::Role;
 // Five rows of an asset can hold more than 64 bits do.
 __extension__ typedef __int128 Sum;
 
+// What never arrived or was taken back stays in the list, but nobody has it.
+bool IsVoid(const QModelIndex& row)
+{
+    const int status = row.data(Role::StatusCodeRole).toInt();
+    return status == TransactionRecordStatus::Conflicted ||
+           status == TransactionRecordStatus::Abandoned ||
+           status == TransactionRecordStatus::NotAccepted;
+}
+
 QString FormatNumber(Sum sum, int unit, bool isAsset)
 {
     const qint64 factor = QuenaryUnits::factor(unit, isAsset);
@@ -37,8 +46,9 @@ QString FormatSelectedSum(const QModelIndexList& rows, int displayUnit)
 
     Sum sum = 0;
     for (const QModelIndex& row : rows) {
-        if (row.data(Role::CurrencyRole) == currency)
+        if (row.data(Role::CurrencyRole) == currency && !IsVoid(row)) {
             sum += row.data(Role::AmountRole).toLongLong();
+        }
     }
 
     const int unit = isAsset ? first.data(Role::AssetDecimalsRole).toInt() : displayUnit;

@@ -77,7 +77,7 @@ QLayout* OverViewEntry::createName(const AssetBalance& balance)
     iconLabel->setPixmap(themeIcon("about").pixmap(THEME_ICON_SIZE));
 
     QLabel* name = Selectable<ElidedLabel>("assetsLabel");
-    name->setText(OutsideText::line(balance.assetName));
+    name->setText(OutsideText::line(QString::fromStdString(balance.assetName)));
     QLabel* mark = withRole("caption", Selectable("assetMarkLabel"));
     mark->setText(AssetText::name(QString(), balance.id));
 

@@ -149,7 +149,7 @@ void OverviewPage::updateAssetsInfo(const QList<AssetBalance>& assets)
 {
     if (!assets.isEmpty()) assetsHeading->show();
     for (const AssetBalance& asset : assets) {
-        OverViewEntry*& entry = entryByName[asset.assetName];
+        OverViewEntry*& entry = entryByAsset[asset.id];
         if (entry) {
             entry->setAssetsInfo(asset);
         } else {

@@ -3,7 +3,7 @@
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/walletbalances.h"
 
-#include <QHash>
+#include <QMap>
 #include <QWidget>
 
 #include <optional>
@@ -53,5 +53,5 @@ private:
     MixingPanel* mixingPanel;
     QWidget* assetsHeading;
     QVBoxLayout* entries;
-    QHash<QString, OverViewEntry*> entryByName;
+    QMap<uint256, OverViewEntry*> entryByAsset;
 };

@@ -52,7 +52,7 @@ AssetList::Assets AssetList::lookUp(bool all, std::vector<uint256> ids)
             if (!inChain && !GetAssetInfoByAssetId(id, record, true)) continue;
 
             const CAssetData& data = record.assetData;
-            Asset& asset = batch[QString::fromStdString(data.assetName)];
+            Asset& asset = batch[data.assetName];
             if (!asset.inChain) {
                 asset = {data.decimals, QString::fromStdString(data.assetUnit), inChain, id};
             }
@@ -65,12 +65,12 @@ AssetList::Assets AssetList::lookUp(bool all, std::vector<uint256> ids)
 
 void AssetList::updateAssetsInfo(const Assets& batch)
 {
-    QStringList names;
+    QMap<std::string, uint256> ids;
     for (auto found = batch.begin(); found != batch.end(); ++found) {
         // Another issue than the pool's may have won the name.
         if (known.contains(found.key()) && !found->inChain) continue;
         known.insert(found.key(), *found);
-        names.append(found.key());
+        ids.insert(found.key(), found->id);
     }
-    if (!names.isEmpty()) Q_EMIT refreshAssetsInfo(names);
+    if (!ids.isEmpty()) Q_EMIT refreshAssetsInfo(ids);
 }

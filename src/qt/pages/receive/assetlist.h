@@ -7,8 +7,8 @@
 #include <QMap>
 #include <QObject>
 #include <QString>
-#include <QStringList>
 
+#include <string>
 #include <vector>
 
 // Every asset that the node knows, in the chain or in the pool. None ever leaves the list.
@@ -26,15 +26,15 @@ public:
         bool inChain = false;
         uint256 id = {};
     };
-    using Assets = QMap<QString, Asset>;  // by exact name
+    using Assets = QMap<std::string, Asset>;  // by exact name
 
     AssetList();
 
     const Assets& assets() const { return known; }
 
 Q_SIGNALS:
-    // The assets that are new, or whose record is now the chain's. At most once a second.
-    void refreshAssetsInfo(const QStringList& names);
+    // The assets that are new, or whose record is now the chain's, by name. At most once a second.
+    void refreshAssetsInfo(const QMap<std::string, uint256>& ids);
 
 private:
     void RefreshReceiveCoinsData();

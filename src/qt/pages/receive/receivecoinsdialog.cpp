@@ -205,16 +205,15 @@ void ReceiveCoinsDialog::showRequest(const SendCoinsRecipient& request)
 {
     auto* const dialog = new ReceiveRequestDialog(this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setInfo(request);
+    dialog->setInfo(request, assetList.assets().value(request.assetName).id);
     dialog->setModel(model->getOptionsModel());
     dialog->show();
 }
 
-void ReceiveCoinsDialog::updateAssetsInfo(const QStringList& names)
+void ReceiveCoinsDialog::updateAssetsInfo(const QMap<std::string, uint256>& ids)
 {
-    QMap<QString, uint256> ids;
-    for (const QString& name : names) ids.insert(name, assetList.assets().value(name).id);
     assetSelector->addAssets(ids);
+    if (model) model->getRecentRequestsTableModel()->setAssetIds(ids);
     const AssetSelector::Currency& currency = assetSelector->currency();
     if (!currency.isAsset) return;
     const AssetList::Asset latest = assetList.assets().value(currency.name);

@@ -50,7 +50,7 @@ private:
     QString obtainAddress(QString& label);
     void showRequest(const SendCoinsRecipient& request);
 
-    void updateAssetsInfo(const QStringList& names);
+    void updateAssetsInfo(const QMap<std::string, uint256>& ids);
     void updateCurrentAsset();
     void updateDisplayUnit();
 

@@ -69,9 +69,10 @@ void ReceiveRequestDialog::setModel(OptionsModel* newModel)
     showRequest();
 }
 
-void ReceiveRequestDialog::setInfo(const SendCoinsRecipient& request)
+void ReceiveRequestDialog::setInfo(const SendCoinsRecipient& request, const uint256& asset)
 {
     info = request;
+    assetId = asset;
     showRequest();
 }
 
@@ -94,7 +95,7 @@ QString ReceiveRequestDialog::summary(const QString& uri) const
 
     add(tr("URI"), "<a href=\"" + HtmlEscape2(uri) + "\">" + HtmlEscape(uri) + "</a>");
     add(tr("Address"), HtmlEscape(info.address));
-    if (info.fIsAsset) add(tr("Currency"), HtmlEscape(AssetText::name(info.assetName, {})));
+    if (info.fIsAsset) add(tr("Currency"), HtmlEscape(AssetText::name(info.assetName, assetId)));
     if (info.amount != 0) {
         add(tr("Amount"),
             info.fIsAsset ? QuenaryUnits::formatHtmlWithUnit(info.nAssetDecimals, info.amount,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "qt/payments/sendcoinsrecipient.h"
+#include "util/uint256.h"
 
 #include <QDialog>
 
@@ -20,7 +21,8 @@ public:
     explicit ReceiveRequestDialog(QWidget* parent = nullptr);
 
     void setModel(OptionsModel* model);
-    void setInfo(const SendCoinsRecipient& request);
+    // With the id of the asset that it asks for, where that is known.
+    void setInfo(const SendCoinsRecipient& request, const uint256& asset = {});
 
 private:
     QLayout* buildButtonRow();
@@ -30,6 +32,7 @@ private:
 
     OptionsModel* model = nullptr;
     SendCoinsRecipient info;
+    uint256 assetId;
 
     QRImageWidget* lblQRCode;
     QTextEdit* outUri;

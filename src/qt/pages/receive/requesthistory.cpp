@@ -71,7 +71,10 @@ void RequestHistory::buildMenu()
 {
     auto* const menu = named<QMenu>("requestMenu", this);
     const auto addCopy = [&](const QString& text, int column) {
-        menu->addAction(text, this, [this, column] { copyEntryData(view, column); });
+        menu->addAction(text, this, [this, column] {
+            const QModelIndex row = menuRow;
+            setClipboard(row.siblingAtColumn(column).data(Qt::EditRole).toString());
+        });
     };
     menu->addAction(tr("Copy URI"), this, &RequestHistory::copyURI);
     addCopy(tr("Copy label"), Requests::Label);
@@ -79,8 +82,9 @@ void RequestHistory::buildMenu()
     addCopy(tr("Copy amount"), Requests::Amount);
 
     view->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(view, &QTableView::customContextMenuRequested, this, [this, menu] {
-        if (!selectedRows().isEmpty()) menu->popup(QCursor::pos());
+    connect(view, &QTableView::customContextMenuRequested, this, [this, menu](const QPoint& point) {
+        menuRow = view->indexAt(point);
+        if (menuRow.isValid()) menu->popup(view->viewport()->mapToGlobal(point));
     });
 }
 
@@ -152,11 +156,8 @@ void RequestHistory::removeSelected()
 
 void RequestHistory::copyURI()
 {
-    const QModelIndexList rows = getEntryData(view, Requests::Date);
-    if (rows.isEmpty()) return;
-    if (const auto* const request = requestAt(rows.first())) {
-        setClipboard(formatQuenaryURI(*request));
-    }
+    if (!menuRow.isValid()) return;
+    if (const auto* const request = requestAt(menuRow)) setClipboard(formatQuenaryURI(*request));
 }
 
 void RequestHistory::selectionChanged()

@@ -2,6 +2,7 @@
 
 #include <QFrame>
 #include <QModelIndexList>
+#include <QPersistentModelIndex>
 
 class QPushButton;
 class QTableView;
@@ -38,6 +39,7 @@ private:
 
     RecentRequestsTableModel* model = nullptr;
     QTableView* view;
+    QPersistentModelIndex menuRow;  // on which the menu was opened
     QPushButton* showButton;
     QPushButton* removeButton;
 };

@@ -5,13 +5,12 @@
 #include "storage/indexrecords.h"
 #include "util/log.h"
 
-PaidAsset PaidAsset::find(const QString& name)
+PaidAsset PaidAsset::find(const std::string& name)
 {
     try {
         uint256 id;
         CAssetId_AssetInfo_IndexValue record;
-        if (GetAssetIdByAssetName(name.toStdString(), id, true) &&
-            GetAssetInfoByAssetId(id, record, true)) {
+        if (GetAssetIdByAssetName(name, id, true) && GetAssetInfoByAssetId(id, record, true)) {
             return {id, record.assetData.decimals,
                     QString::fromStdString(record.assetData.assetUnit),
                     QString::fromStdString(record.assetData.assetName)};

@@ -6,6 +6,7 @@
 #include <QString>
 
 #include <optional>
+#include <string>
 
 // What the send page must know of the asset in which it pays.
 struct PaidAsset {
@@ -14,8 +15,8 @@ struct PaidAsset {
     QString unit;  // the issuer's text, as is the name
     QString name = {};
 
-    // From the chain or the pool, without cs_main.
-    static PaidAsset find(const QString& name);
+    // By exact name, from the chain or the pool, without cs_main.
+    static PaidAsset find(const std::string& name);
 
     // An amount whose writer may not know the asset's decimals: zeros at the end do not count.
     // Nothing when the asset has no such amount.

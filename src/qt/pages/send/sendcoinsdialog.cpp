@@ -268,7 +268,7 @@ void SendCoinsDialog::updateTabsAndLabels()
 
 void SendCoinsDialog::updateAssetDisplayInfo_slot(const QList<AssetsDisplayInfo>& listAssetDisplay)
 {
-    QMap<QString, uint256> confirmed;
+    QMap<std::string, uint256> confirmed;
     for (const AssetsDisplayInfo& info : listAssetDisplay) {
         if (info.bInMainChain) confirmed.insert(info.strAssetName, info.id);
     }

@@ -76,7 +76,7 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     }
     WalletModelTransaction transaction(recipients, wishes);
     const WalletModel::SendCoinsReturn prepared = model->prepareTransaction(
-        transaction, asset.has_value(), asset ? assetSelector->currency().name : QString());
+        transaction, asset.has_value(), asset ? assetSelector->currency().name : std::string());
     const CAmount fee = transaction.getTransactionFee();
     if (!processSendCoinsReturn(prepared, fee)) return;
 

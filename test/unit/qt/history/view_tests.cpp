@@ -8,6 +8,7 @@
 #include "qt/pages/history/transactiondescdialog.h"
 #include "qt/util/csvmodelwriter.h"
 #include "qt/util/units.h"
+#include "support/dayclock.h"
 #include "util/ui_interface.h"
 
 #include <QAbstractButton>
@@ -80,10 +81,12 @@ protected:
             texts.append(action->text());
         return texts;
     }
-    // From the menu over the first row. False when the entry is disabled.
-    bool Trigger(const QString& text)
+    // From the menu over that row. False when the entry is disabled.
+    bool Trigger(const QString& text, int row = 0, const std::function<void()>& meanwhile = {})
     {
-        Q_EMIT table->customContextMenuRequested({60, 5});
+        const QModelIndex cell = table->model()->index(row, Model::DateColumn);
+        Q_EMIT table->customContextMenuRequested(table->visualRect(cell).center());
+        if (meanwhile) meanwhile();
         auto* menu = Find<QMenu>("recordMenu");
         menu->hide();
         QAction* action = menu->actions().at(Menu().indexOf(text));
@@ -164,6 +167,23 @@ TEST_F(HistoryView, FiltersWorkAndAreRemembered)
     EXPECT_EQ(ShownRows(), 1);
 }
 
+TEST_F(HistoryView, PeriodsFollowTheCalendarWhileTheProgramRuns)
+{
+    constexpr int DAY = 86400;
+    Record sale = MadeUp(1);
+    sale.time = QDateTime::currentSecsSinceEpoch();
+    Table().setRecords({sale}, 0);
+    Open();
+    for (const auto& [period, days, rows] :
+         {std::tuple{"Today", 1, 0}, {"Last month", QDate::currentDate().daysInMonth(), 1}}) {
+        Choose("dateWidget", period);
+        EXPECT_EQ(ShownRows(), 1 - rows);
+        SetDayClock(days * DAY);
+        EXPECT_TRUE(Eventually([&, rows = rows] { return ShownRows() == rows; })) << period;
+        SetDayClock(0);
+    }
+}
+
 TEST_F(HistoryView, AReversedRangeIsCorrected)
 {
     Open();
@@ -200,6 +220,19 @@ TEST_F(HistoryView, SumsTheCurrencyOfTheFirstRow)
     EXPECT_EQ(ReadAs(sum), "+0.0005 “<s>” asset “Gold”");
     Select({4, 5, 6, 7, 8});
     EXPECT_EQ(ReadAs(sum), "+1 000 000 000 000 000.0000 “pt” asset “Sand”");
+
+    // A customer spends the same coins once more, and his payment never arrives.
+    Select({0, 1});
+    Record taken = records[0];
+    for (const auto status :
+         {TransactionRecordStatus::Conflicted, TransactionRecordStatus::Abandoned,
+          TransactionRecordStatus::NotAccepted}) {
+        Table().updateTransactions({{taken.hash, {{records[0]}, false}}});
+        EXPECT_EQ(sum, "<span style='color:red;'>-2.00000000 tKOVA</span>");
+        taken.status.status = status;
+        Table().updateTransactions({{taken.hash, {{taken}, false}}});
+        EXPECT_EQ(sum, "<span style='color:red;'>-7.00000000 tKOVA</span>") << status;
+    }
 
     Select({0});
     Find<QLineEdit>("assetsNameWidget")->setText("Sand");
@@ -249,19 +282,22 @@ TEST_F(HistoryView, AnAssetsNumberIsNotCutOff)
     }
 }
 
-TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
+TEST_F(HistoryView, TheMenuActsOnTheRowUnderTheMouse)
 {
     const CTransaction stuck = Insert({Foreign(Coins(1))}, {Own(2)}, false);
     const QString hash = stuck.GetHash().ToString().c_str();
     Follow();
     Open();
-    Select({0});
+    Select({1, 0, 2});
 
-    // A row that arrives above it must not take over the selection.
-    Insert({Coins(3)});
-    ASSERT_TRUE(Eventually([&] { return ShownRows() == 7; }));
-    Trigger("Copy transaction ID");
+    // Also when another row arrives above it while the menu is open.
+    Trigger("Copy transaction ID", 0, [&] {
+        Insert({Coins(3)});
+        ASSERT_TRUE(Eventually([&] { return ShownRows() == 7; }));
+    });
     EXPECT_EQ(QApplication::clipboard()->text(), hash);
+    table->selectionModel()->setCurrentIndex(table->model()->index(1, 3),
+                                             QItemSelectionModel::NoUpdate);
     QTest::keyClick(table, Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(QApplication::clipboard()->text().contains("Unconfirmed. Sent to (no label) "));
 
@@ -273,22 +309,22 @@ TEST_F(HistoryView, TheMenuActsOnTheSelectedRow)
                 if (button->text() == answer) return button->click();
             }
         });
-        EXPECT_TRUE(Trigger("Abandon transaction"));
+        EXPECT_TRUE(Trigger("Abandon transaction", 1));
     }
     const QModelIndex row = table->model()->index(1, 0);
     EXPECT_TRUE(Eventually(
         [&] { return row.data(Model::StatusCodeRole) == TransactionRecordStatus::Abandoned; }));
     EXPECT_EQ(ShownRows(), 7);
-    EXPECT_FALSE(Trigger("Abandon transaction"));
+    EXPECT_FALSE(Trigger("Abandon transaction", 1));
 
-    Trigger("Edit label");
+    Trigger("Edit label", 1);
     auto* edit = view->findChild<EditAddressDialog*>();
     edit->findChild<QLineEdit*>("labelEdit")->setText("Mill");
     edit->accept();
     EXPECT_TRUE(
         Eventually([&] { return table->model()->index(1, 0).data(Model::LabelRole) == "Mill"; }));
 
-    Trigger("Show transaction details");
+    Trigger("Show transaction details", 1);
     QTest::keyClick(table, Qt::Key_Return);
     EXPECT_EQ(view->findChildren<TransactionDescDialog*>().size(), 2);
 }

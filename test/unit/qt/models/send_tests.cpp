@@ -68,11 +68,11 @@ protected:
         return recipient;
     }
 
-    W::SendStatus Prepare(const Recipients& recipients, const QString& asset = {},
+    W::SendStatus Prepare(const Recipients& recipients, const std::string& asset = {},
                           const CoinWishes& wishes = {})
     {
         sent = std::make_unique<WalletModelTransaction>(recipients, wishes);
-        return model->prepareTransaction(*sent, !asset.isEmpty(), asset).status;
+        return model->prepareTransaction(*sent, !asset.empty(), asset).status;
     }
     CAmount PaidTo(unsigned char who) const
     {

@@ -13,11 +13,12 @@ QString Read(const QString& uri)
     SendCoinsRecipient r;
     r.label = "refused";
     if (!GUIUtil::parseQuenaryURI(uri, &r)) return r.label;
+    const QString asset = QString::fromStdString(r.assetName);
     return QStringList{r.address,
                        QString::number(r.amount),
                        r.label,
                        r.message,
-                       r.fIsAsset ? r.assetName + '=' + r.assetAmount : r.assetName,
+                       r.fIsAsset ? asset + '=' + r.assetAmount : asset,
                        QString::number(r.nAssetDecimals),
                        r.fUseQuicklock ? "QL" : ""}
         .join('|');
@@ -59,6 +60,30 @@ TEST(Uri, WhatIsWrittenReadsBack)
     EXPECT_EQ(
         uri, "kova:Xa?amount=12345.0000&label=%2541%23&message=%3D%3F&QL=1&assetName=%E9%87%91%20");
     EXPECT_EQ(Read(uri), "Xa|123450000|%41#|=?|金 =12345.0000|4|QL");
+
+    // Byte for byte, or the link would ask for another asset.
+    for (const char* name : {"\xEF\xBB\xBFGold", "\xBB\xC6", "\xEF\xBB\xBFKOVA"}) {
+        r.assetName = name;
+        SendCoinsRecipient again;
+        EXPECT_TRUE(GUIUtil::parseQuenaryURI(GUIUtil::formatQuenaryURI(r), &again));
+        EXPECT_EQ(again.assetName, name);
+    }
+}
+
+TEST(Recipient, AnotherAmountIsAnotherRequest)
+{
+    for (const char* asset : {"", "&assetName=GOLD"}) {
+        const char* const amounts[] = {"", "5", "50", "12.5", "1.25", "0.125"};
+        for (const char* a : amounts) {
+            for (const char* b : amounts) {
+                const QString uri = "kova:Xa?amount=%1" + QString(asset);
+                SendCoinsRecipient first, second;
+                EXPECT_TRUE(GUIUtil::parseQuenaryURI(uri.arg(a), &first));
+                EXPECT_TRUE(GUIUtil::parseQuenaryURI(uri.arg(b), &second));
+                EXPECT_EQ(first.isSameRequest(second), a == b) << a << "/" << b;
+            }
+        }
+    }
 }
 
 TEST(Recipient, StoredForm)

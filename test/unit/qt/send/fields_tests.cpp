@@ -99,7 +99,7 @@ TEST(AssetSelector, ConfirmsOnlyTheCurrencyThatItsTextNames)
         {{"KOVA", true}, "KOVA", false, coin},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.chosen.name.toStdString() + "/" + c.text.toStdString());
+        SCOPED_TRACE(c.chosen.name + "/" + c.text.toStdString());
         AssetSelector selector(AssetSelector::Completion::WithCoin);
         selector.addAssets({{"GOLD", {}}, {"SILVER", {}}, {"SILVER ", uint256S("1")}});
         selector.choose(c.chosen);
