@@ -456,6 +456,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>Passphrase change failed</source>
         <translation>更改密码失败</translation>
     </message>
+    <message>
+        <source>With -keepass, &quot;keepass&quot; stands for the passphrase in KeePass. Choose another new passphrase: it is stored there.</source>
+        <translation>使用 -keepass 时，&quot;keepass&quot; 代表 KeePass 中的密码。请另选一个新密码，它将保存在那里。</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>
@@ -7212,6 +7216,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>%s cannot be read or written: %s</source>
         <translation>无法读取或写入 %s：%s</translation>
+    </message>
+    <message>
+        <source>%s is a wallet with keys that this one lacks. Choose another name for the backup.</source>
+        <translation>%s 是一个钱包，其中有此钱包没有的密钥。请为备份另选一个名称。</translation>
     </message>
 </context>
 </TS>
