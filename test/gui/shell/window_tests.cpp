@@ -158,6 +158,7 @@ TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
     // Its keys cannot be read, so they may be another wallet's.
     ASSERT_TRUE(QFile::resize(path("copy.dat"), 4096));
     expectSaveAs(path("copy"));
+    expectBox("already exists", "Yes");
     expectDialog([this](QWidget* box) {
         screenshot("backup-refused", box);
         EXPECT_TRUE(qobject_cast<QMessageBox*>(box)->text().contains("keys that this one lacks"));
