@@ -122,7 +122,6 @@ void OpenDatabases(const CacheSizes& sizes, bool reindexChainState)
     // From here the index is not empty. The coins are gone already, or they would not fit it.
     pblocktree->WriteReindexing(true);
     if (fPruneMode) CleanupBlockRevFiles();
-    fs::remove_all(GetDataDir() / "height");
 }
 
 bool IsGenesisMissing()

@@ -61,6 +61,9 @@ static bool OpenWithoutLogs(const fs::path& dataDir, std::string& warning)
     if (error) return bitdb.Open(dataDir);
     LogPrintMessage("Moved old %s to %s. Retrying.\n", logs.string(), aside.string());
     if (bitdb.Open(dataDir)) {
+        for (const fs::path& file : fs::directory_iterator(aside, error)) {
+            if (!IsDatabaseLog(file)) fs::rename(file, logs / file.filename(), error);
+        }
         warning += tinyformat::format(
             _("Warning: The wallet's logs are damaged or belong to another file, and are now in "
               "%s. The latest changes may be missing: if your balance or transactions are "

@@ -1,4 +1,6 @@
 """An encrypted wallet on a real node: it pays only while it is unlocked, and starts locked."""
+import tarfile
+
 import framework
 from framework import wait_until
 
@@ -72,15 +74,24 @@ class EncryptionTest(framework.NodeTest):
         def showing_the_words():
             return framework.files_with(node.datadir, words.encode())
 
+        [plain] = set(backups.iterdir()) - {foreign}
+        # They hold the only copy of another wallet.
+        archives = [backups / "all-my-wallets.tar", node.chaindir / "wallet.all.bak"]
+        for path in archives:
+            with tarfile.open(path, "w") as archive:
+                archive.add(plain, "wallet.dat")
+                archive.add(__file__, "savings.dat")
+
         self.assertIn(backups, [path.parent for path in showing_the_words()])
         reply = node.encryptwallet(SECRET)
         self.assertEqual(node.wait(), 0)
         self.assertIn("older copies of the wallet file can still spend", reply)
-        self.assertEqual(reply.count("was not removed"), 1)
-        self.assertIn(str(foreign), reply)
-        self.assertEqual(showing_the_words(), [])
+        self.assertEqual(reply.count("was not removed"), 3)
+        for path in (foreign, *archives):
+            self.assertIn(str(path), reply)
+        self.assertEqual(sorted(showing_the_words()), sorted(archives))
 
-        [encrypted] = set(backups.iterdir()) - {foreign}
+        [encrypted] = set(backups.iterdir()) - {foreign, *archives}
         self.assertTrue(foreign.exists())
         encrypted.replace(node.chaindir / "wallet.dat")
         node.start()

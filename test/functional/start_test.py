@@ -40,6 +40,20 @@ class StartTest(framework.NodeTest):
         self.assertEqual(node.wait(), 0)
         self.assertEqual(node.stderr(), "")
 
+    def test_files_of_others_in_the_data_directory_stay(self):
+        """As when somebody has chosen the root of a disk."""
+        node = self.node()
+        node.start()
+        node.generate(10)
+        foreign = [node.chaindir / name for name in ("database/customers.sqlite", "height/notes")]
+        for file in foreign:
+            file.write_text("mine")
+        node.restart("-reindex")
+        framework.wait_until(lambda: node.getblockcount() == 10, "the import")
+        node.stop()
+        self.assertEqual([file.read_text() for file in foreign], ["mine", "mine"])
+        self.assertEqual(list((node.chaindir / "database").iterdir()), foreign[:1])
+
     def test_chain_and_wallet_survive(self):
         node = self.node()
         node.start()

@@ -39,16 +39,25 @@ inline std::string Reply(const std::string& more = "", bool success = true)
            ",\"RequestType\":\"x\",\"Nonce\":\"" + EncodeBase64(NONCE) + "\"" + more + "}";
 }
 
+inline std::string Entry(const std::string& password, const std::string& login = "kova")
+{
+    return "{\"Uuid\":\"" + Encrypted("id of " + password) + "\",\"Name\":\"" +
+           Encrypted("wallet") + "\",\"Login\":\"" + Encrypted(login) + "\",\"Password\":\"" +
+           Encrypted(password) + "\"}";
+}
+
+inline std::string Entries(const std::vector<std::string>& entries)
+{
+    std::string list;
+    for (const std::string& entry : entries) list += (list.empty() ? "" : ",") + entry;
+    return Reply(",\"Entries\":[" + list + "]");
+}
+
 inline std::string Logins(const std::vector<std::string>& passwords)
 {
-    std::string entries;
-    for (const std::string& password : passwords) {
-        entries += std::string(entries.empty() ? "" : ",") + "{\"Uuid\":\"" +
-                   Encrypted("id of " + password) + "\",\"Name\":\"" + Encrypted("wallet") +
-                   "\",\"Login\":\"" + Encrypted("kova") + "\",\"Password\":\"" +
-                   Encrypted(password) + "\"}";
-    }
-    return Reply(",\"Entries\":[" + entries + "]");
+    std::vector<std::string> entries;
+    for (const std::string& password : passwords) entries.push_back(Entry(password));
+    return Entries(entries);
 }
 
 // Answers one connection after the other as it is told, and keeps what it was asked.
@@ -58,6 +67,8 @@ public:
     struct Answer {
         std::string body;
         int status = 200;
+        // Takes the place of the body when it depends on what was asked so far.
+        std::function<std::string(const std::vector<std::string>& requests)> make = nullptr;
     };
 
     // Before each answer it calls the function.
@@ -124,9 +135,10 @@ private:
         }
         requests.push_back(request);
         whenAsked();
+        const std::string body = answer.make ? answer.make(requests) : answer.body;
         const std::string reply = "HTTP/1.1 " + std::to_string(answer.status) +
-                                  " X\r\nContent-Length: " + std::to_string(answer.body.size()) +
-                                  "\r\n\r\n" + answer.body;
+                                  " X\r\nContent-Length: " + std::to_string(body.size()) +
+                                  "\r\n\r\n" + body;
         send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
         close(connection);
     }

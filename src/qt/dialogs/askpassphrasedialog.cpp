@@ -8,6 +8,7 @@
 #include "util/cleanse.h"
 #include "util/log.h"
 #include "wallet/keys/hdkeys.h"
+#include "wallet/keys/keepass.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
 
@@ -280,10 +281,18 @@ bool AskPassphraseDialog::agree(const SecureString& passphrase, const SecureStri
 {
     const bool hasLineBreak =
         passphrase.view().find_first_of(LINE_BREAKS) != std::string_view::npos;
-    if (passphrase == repetition && !hasLineBreak) return true;
-    reportFailure(hasLineBreak ? tr("The new passphrase has a line break in its middle, which "
-                                    "nobody could type.")
-                               : tr("The supplied passphrases do not match."));
+    if (passphrase != repetition) {
+        reportFailure(tr("The supplied passphrases do not match."));
+    } else if (hasLineBreak) {
+        reportFailure(
+            tr("The new passphrase has a line break in its middle, which nobody could type."));
+    } else if (MeansKeePass(passphrase)) {
+        reportFailure(
+            tr("With -keepass, \"keepass\" stands for the passphrase in KeePass. Choose "
+               "another new passphrase: it is stored there."));
+    } else {
+        return true;
+    }
     return false;
 }
 

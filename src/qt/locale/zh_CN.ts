@@ -456,6 +456,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>Passphrase change failed</source>
         <translation>更改密码失败</translation>
     </message>
+    <message>
+        <source>With -keepass, &quot;keepass&quot; stands for the passphrase in KeePass. Choose another new passphrase: it is stored there.</source>
+        <translation>使用 -keepass 时，&quot;keepass&quot; 代表 KeePass 中的密码。请另选一个新密码，它将保存在那里。</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>
@@ -7216,6 +7220,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s), which ends for good when a payment spends them. They can be spent once they are unfrozen.</source>
         <translation>可用的币不足。其他的币是主节点（%s）的抵押金，已冻结；一旦被付款花费，该主节点就永久终止。解冻后即可花费。</translation>
+    </message>
+    <message>
+        <source>%s is a wallet with keys that this one lacks. Choose another name for the backup.</source>
+        <translation>%s 是一个钱包，其中有此钱包没有的密钥。请为备份另选一个名称。</translation>
     </message>
 </context>
 </TS>

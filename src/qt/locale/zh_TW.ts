@@ -456,6 +456,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>Passphrase change failed</source>
         <translation>變更密碼失敗</translation>
     </message>
+    <message>
+        <source>With -keepass, &quot;keepass&quot; stands for the passphrase in KeePass. Choose another new passphrase: it is stored there.</source>
+        <translation>使用 -keepass 時，&quot;keepass&quot; 代表 KeePass 中的密碼。請另選一個新密碼，它將儲存在那裡。</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>
@@ -7216,6 +7220,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The free coins do not suffice. Others are frozen as the collateral of a masternode (%s), which ends for good when a payment spends them. They can be spent once they are unfrozen.</source>
         <translation>可用的幣不足。其他的幣是主節點（%s）的抵押金，已凍結；一旦被付款花費，該主節點就永久終止。解凍後即可花費。</translation>
+    </message>
+    <message>
+        <source>%s is a wallet with keys that this one lacks. Choose another name for the backup.</source>
+        <translation>%s 是一個錢包，其中有此錢包沒有的金鑰。請為備份另選一個名稱。</translation>
     </message>
 </context>
 </TS>

@@ -227,9 +227,9 @@ WalletModel::UnlockContext::~UnlockContext()
     if (walletToRelock) walletToRelock->Lock(mixingOnlyBefore);
 }
 
-bool WalletModel::backupWallet(const QString& fileName)
+bool WalletModel::backupWallet(const QString& fileName, std::string& refusal)
 {
-    return BackupWallet(*wallet, fileName.toStdString());
+    return BackupWallet(*wallet, fileName.toStdString(), &refusal);
 }
 
 bool WalletModel::getPubKey(const CKeyID& address, CPubKey& pubKey) const

@@ -148,7 +148,7 @@ public:
     // Emits requireUnlock when that is needed. For mixing only, the context is valid only when the
     // wallet is then unlocked for nothing else.
     [[nodiscard]] UnlockContext requestUnlock(bool mixingOnly = false);
-    bool backupWallet(const QString& fileName);
+    bool backupWallet(const QString& fileName, std::string& refusal);
     bool getPubKey(const CKeyID& address, CPubKey& pubKey) const;
     bool havePrivKey(const CKeyID& address) const;
     bool hdEnabled() const;

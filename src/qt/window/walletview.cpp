@@ -150,7 +150,8 @@ void WalletView::backupWallet()
     const QString file =
         GUIUtil::getSaveFileName(this, tr("Backup Wallet"), {}, tr("Wallet Data (*.dat)"));
     if (file.isEmpty()) return;
-    if (walletModel->backupWallet(file)) {
+    std::string refusal;
+    if (walletModel->backupWallet(file, refusal)) {
         const QString place =
             GUIUtil::boostPathToQString(GetDataDir() / walletModel->getWallet()->strWalletFile);
         Q_EMIT message(
@@ -159,9 +160,12 @@ void WalletView::backupWallet()
                 tr("To restore it, copy it to %1 while Kova Core is not running.").arg(place),
             CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
     } else {
-        Q_EMIT message(tr("Backup Failed"),
-                       tr("There was an error trying to save the wallet data to %1.").arg(file),
-                       CClientUIInterface::STYLE_ERROR);
+        Q_EMIT message(
+            tr("Backup Failed"),
+            refusal.empty()
+                ? tr("There was an error trying to save the wallet data to %1.").arg(file)
+                : QString::fromStdString(refusal),
+            CClientUIInterface::STYLE_ERROR);
     }
 }
 

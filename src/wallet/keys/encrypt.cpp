@@ -190,7 +190,7 @@ static bool MakeMasterKey(const SecureString& passphrase, SecureVector& vMasterK
 
 bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
 {
-    if (IsCrypted()) return false;
+    if (IsCrypted() || MeansKeePass(strWalletPassphrase)) return false;
     SecureVector vMasterKey;
     CMasterKey record;
     if (!MakeMasterKey(strWalletPassphrase, vMasterKey, record)) return false;
@@ -352,7 +352,7 @@ bool CWallet::Unlock(const SecureString& strWalletPassphrase, bool fForMixingOnl
 bool CWallet::ChangeWalletPassphrase(const SecureString& strOldWalletPassphrase,
                                      const SecureString& strNewWalletPassphrase)
 {
-    if (!IsCrypted()) return false;
+    if (!IsCrypted() || MeansKeePass(strNewWalletPassphrase)) return false;
     const bool fKeePass = MeansKeePass(strOldWalletPassphrase);
     SecureString oldPassphrase = strOldWalletPassphrase;
     if (fKeePass) {

@@ -22,10 +22,12 @@ CKeePassIntegrator keePassInt;
 namespace
 {
 
+constexpr const char* SEVERAL = "KeePassHttp returned multiple matches, bailing out.";
 constexpr size_t KEY_SIZE = 32;
 constexpr size_t NONCE_SIZE = 16;
 constexpr int TIMEOUT_SECONDS = 30;
 constexpr size_t MAX_REPLY_SIZE = 1 << 20;
+constexpr std::string_view LOGIN = "kova";
 
 SecureString RandomBytes(size_t size)
 {
@@ -121,6 +123,7 @@ public:
     }
 
     std::string getJson() const { return objRequest.write(); }
+    const std::string& getNonce() const { return strNonce; }
 
 private:
     void init()
@@ -148,6 +151,7 @@ public:
     }
 
     std::string getStr(const std::string& strName) const { return objResponse[strName].get_str(); }
+    const std::string& getNonce() const { return strNonce; }
 
     std::vector<CKeePassEntry> getEntries() const
     {
@@ -248,7 +252,8 @@ void CKeePassIntegrator::doHTTPPost(const std::string& sRequest, int& nStatus,
     strResponse = std::move(reply.strBody);
 }
 
-std::vector<CKeePassIntegrator::CKeePassEntry> CKeePassIntegrator::rpcGetLogins() const
+std::vector<CKeePassIntegrator::CKeePassEntry> CKeePassIntegrator::rpcGetLogins(
+    const std::string& strOwnNonce) const
 {
     const SecureString sSharedKey = DecodeBase64Secure(sKeyText);
     CKeePassRequest request(sSharedKey, "get-logins");
@@ -265,11 +270,15 @@ std::vector<CKeePassIntegrator::CKeePassEntry> CKeePassIntegrator::rpcGetLogins(
     if (nStatus != HTTP_OK) {
         ThrowStatus("Error returned by KeePassHttp", nStatus, strResponse);
     }
-    return CKeePassResponse(sSharedKey, strResponse).getEntries();
+    const CKeePassResponse response(sSharedKey, strResponse);
+    if (response.getNonce() == strOwnNonce) {
+        throw std::runtime_error("KeePassHttp sent no nonce of its own");
+    }
+    return response.getEntries();
 }
 
-void CKeePassIntegrator::rpcSetLogin(const SecureString& strWalletPassphrase,
-                                     const SecureString& sEntryId) const
+std::string CKeePassIntegrator::rpcSetLogin(const SecureString& strWalletPassphrase,
+                                            const SecureString& sEntryId) const
 {
     const SecureString sSharedKey = DecodeBase64Secure(sKeyText);
     CKeePassRequest request(sSharedKey, "set-login");
@@ -277,7 +286,7 @@ void CKeePassIntegrator::rpcSetLogin(const SecureString& strWalletPassphrase,
     request.addStrParameter("Url", sEntryUrl);
     LogPrintCategory("keepass", "CKeePassIntegrator::rpcSetLogin -- send Url: %s\n",
                      sEntryUrl.c_str());
-    request.addStrParameter("Login", SecureString("kova"));
+    request.addStrParameter("Login", SecureString(LOGIN));
     request.addStrParameter("Password", strWalletPassphrase);
     if (!sEntryId.empty()) request.addStrParameter("Uuid", sEntryId);
 
@@ -289,6 +298,7 @@ void CKeePassIntegrator::rpcSetLogin(const SecureString& strWalletPassphrase,
                      nStatus, strResponse);
     if (nStatus != HTTP_OK) ThrowStatus("Error returned", nStatus, strResponse);
     CKeePassResponse(sSharedKey, strResponse);
+    return request.getNonce();
 }
 
 void CKeePassIntegrator::rpcAssociate(std::string& strIdRet, SecureString& sKeyBase64Ret)
@@ -321,6 +331,18 @@ void CKeePassIntegrator::RequireOptions() const
     require(!strEntryName.empty(), "keepassname");
 }
 
+std::optional<CKeePassIntegrator::CKeePassEntry> CKeePassIntegrator::FindOwn(
+    const std::vector<CKeePassEntry>& entries)
+{
+    std::optional<CKeePassEntry> own;
+    for (const CKeePassEntry& entry : entries) {
+        if (entry.login != LOGIN) continue;
+        if (own) throw std::runtime_error(SEVERAL);
+        own = entry;
+    }
+    return own;
+}
+
 SecureString CKeePassIntegrator::retrievePassphrase()
 {
     LOCK(cs_keepass);
@@ -330,9 +352,9 @@ SecureString CKeePassIntegrator::retrievePassphrase()
         throw std::runtime_error(
             "KeePassHttp returned 0 matches, please verify the keepassurl setting.");
     }
-    if (entries.size() > 1) {
-        throw std::runtime_error("KeePassHttp returned multiple matches, bailing out.");
-    }
+    if (const auto own = FindOwn(entries)) return own->password;
+    // Who made the entry himself may have given it another login.
+    if (entries.size() > 1) throw std::runtime_error(SEVERAL);
     return entries[0].password;
 }
 
@@ -340,9 +362,11 @@ void CKeePassIntegrator::updatePassphrase(const SecureString& strWalletPassphras
 {
     LOCK(cs_keepass);
     RequireOptions();
-    const std::vector<CKeePassEntry> entries = rpcGetLogins();
-    if (entries.size() > 1) {
-        throw std::runtime_error("KeePassHttp returned multiple matches, bailing out.");
+    const auto old = FindOwn(rpcGetLogins());
+    const std::string strNonce = rpcSetLogin(strWalletPassphrase, old ? old->uuid : SecureString());
+    // Any program that listens there can claim success.
+    const auto stored = FindOwn(rpcGetLogins(strNonce));
+    if (!stored || stored->password != strWalletPassphrase) {
+        throw std::runtime_error("KeePassHttp does not give back the passphrase that it was sent");
     }
-    rpcSetLogin(strWalletPassphrase, entries.empty() ? SecureString() : entries[0].uuid);
 }

@@ -4,6 +4,7 @@
 #include "util/allocators.h"
 #include "util/sync.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,7 @@ public:
     void init();
 
     SecureString retrievePassphrase();
+    // Entries of other logins stay as they are. It returns once the store has given it back.
     void updatePassphrase(const SecureString& strWalletPassphrase);
 
     // A new shared key as text. Changes nothing.
@@ -37,8 +39,13 @@ private:
     };
 
     void RequireOptions() const;
-    std::vector<CKeePassEntry> rpcGetLogins() const;
-    void rpcSetLogin(const SecureString& strWalletPassphrase, const SecureString& sEntryId) const;
+    // The entry of this program's login. Throws when there are several.
+    static std::optional<CKeePassEntry> FindOwn(const std::vector<CKeePassEntry>& entries);
+    // No reply under the given nonce counts.
+    std::vector<CKeePassEntry> rpcGetLogins(const std::string& strOwnNonce = "") const;
+    // Gives the nonce of the request.
+    std::string rpcSetLogin(const SecureString& strWalletPassphrase,
+                            const SecureString& sEntryId) const;
     void doHTTPPost(const std::string& sRequest, int& nStatus, std::string& strResponse) const;
 
     CCriticalSection cs_keepass;
@@ -52,7 +59,7 @@ private:
 
 extern CKeePassIntegrator keePassInt;
 
-// With -keepass, this passphrase stands for the one in the store.
+// With -keepass, this passphrase stands for the one in the store, and is none to be set.
 bool MeansKeePass(const SecureString& passphrase);
 
 // Base64 without line breaks. Decoding throws std::runtime_error for what is no such text.

@@ -9,6 +9,7 @@
 #include "util/translation.h"
 #include "wallet/storage/backupdir.h"
 #include "wallet/storage/filekeys.h"
+#include "wallet/storage/pages.h"
 #include "wallet/storage/replacement.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
@@ -136,12 +137,30 @@ static std::error_code CopyWalletFile(const std::string& strFile, const fs::path
     return error;
 }
 
-bool BackupWallet(const CWallet& wallet, const std::string& strDest)
+// Whether it may be the only copy of another wallet, or a newer one of this.
+static bool HasOtherKeys(const fs::path& file, const CWallet& wallet)
+{
+    if (!BeginsLikeWallet(file)) return false;
+    const std::unique_ptr<CWallet> keys = ReadKeysOf(file);
+    return !keys || !HoldsKeysOf(wallet, *keys);
+}
+
+bool BackupWallet(const CWallet& wallet, const std::string& strDest, std::string* pstrRefusal)
 {
     if (!wallet.fFileBacked) return false;
     std::error_code error;
     fs::path target = strDest;
     if (fs::is_directory(target, error)) target /= wallet.strWalletFile;
+    if (!fs::equivalent(GetDataDir() / wallet.strWalletFile, target, error) &&
+        HasOtherKeys(target, wallet)) {
+        const std::string refusal = tinyformat::format(
+            _("%s is a wallet with keys that this one lacks. Choose another name for the backup."),
+            target.string());
+        LogPrintMessage("%s\n", refusal);
+        if (pstrRefusal) *pstrRefusal = refusal;
+        return false;
+    }
+    LOCK(wallet.cs_wallet);
     return !CopyWalletFile(wallet.strWalletFile, target);
 }
 
@@ -165,7 +184,7 @@ std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& 
     std::error_code error;
     if (!fs::exists(directory, error)) return {};
     for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
-        if (!entry.is_regular_file() || entry.path().stem() != strFile) continue;
+        if (entry.path().stem() != strFile || !BeginsLikeWallet(entry)) continue;
         backups.emplace_back(BackupTime(entry), entry.path());
     }
     std::sort(backups.begin(), backups.end());

@@ -19,8 +19,10 @@ void ThreadFlushWalletDB(const std::string& strFile);
 // could not be rewritten. No copy shows them.
 bool MayShowOldKeys(const std::string& strFile);
 
-// Copies the file to a path or into a directory, once no thread uses it.
-bool BackupWallet(const CWallet& wallet, const std::string& strDest);
+// Copies the file to a path or into a directory, once no thread uses it. An older copy there is
+// replaced, but no wallet with keys that this one lacks; the user is told so by the refusal.
+bool BackupWallet(const CWallet& wallet, const std::string& strDest,
+                  std::string* pstrRefusal = nullptr);
 
 // The backups of the file in the directory, the oldest first. Throws fs::filesystem_error.
 std::vector<std::filesystem::path> ListBackups(const std::filesystem::path& directory,
@@ -40,6 +42,6 @@ bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
 
 // In clearcopies.cpp. For a wallet that was just encrypted: removes the files in the data directory
 // and among the backups that show its keys, once an encrypted backup is on the disk. Gives the
-// paths of those that may still show keys: of another wallet, not made by this program, unreadable,
-// or not to be removed.
+// paths of those that may still show keys: of another wallet, not made by this program, archives,
+// unreadable, or not to be removed.
 std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet);

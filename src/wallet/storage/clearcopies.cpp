@@ -3,11 +3,13 @@
 #include "wallet/storage/backup.h"
 #include "wallet/storage/backupdir.h"
 #include "wallet/storage/filekeys.h"
+#include "wallet/storage/pages.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
 #include <filesystem>
 #include <set>
+#include <string_view>
 
 namespace fs = std::filesystem;
 
@@ -21,6 +23,15 @@ bool IsLeftover(const fs::path& path)
     return ((name.starts_with("wallet.") || name.starts_with("database.")) &&
             name.ends_with(".bak")) ||
            name.ends_with(".rewrite") || name.ends_with(".unfinished") || name.ends_with(".empty");
+}
+
+// A repair names it by the time, in seconds. Its beginning can be lost.
+bool IsDamagedWallet(const fs::path& path)
+{
+    static constexpr std::string_view START = "wallet.";
+    const std::string name = path.filename();
+    return name.starts_with(START) && name.ends_with(".bak") &&
+           name.find_first_not_of("0123456789", START.size()) == START.size() + 10;
 }
 
 // Removes or names the files beside the wallet's.
@@ -46,13 +57,15 @@ public:
     std::vector<std::string> kept;
 
 private:
+    // Not the empty ones: the data directory's lock is such a file, and would end when this process
+    // closes it.
     static std::set<fs::path> FilesIn(const fs::path& directory)
     {
         std::set<fs::path> files;
         std::error_code error;
         if (!fs::is_directory(directory, error)) return files;
         for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
-            if (entry.is_regular_file()) files.insert(entry);
+            if (entry.is_regular_file() && entry.file_size(error) > 0) files.insert(entry);
         }
         return files;
     }
@@ -64,8 +77,11 @@ private:
         try {
             const ClearSecrets secrets = FindClearSecrets(file, wallet);
             if (secrets == ClearSecrets::NONE) return;
+            // An archive that holds the wallet may hold others as well.
+            const bool archive = !BeginsLikeWallet(file) &&
+                                 (backup || !(IsDatabaseLog(file) || IsDamagedWallet(file)));
             // To remove a link would leave its target.
-            if (ours && !fs::is_symlink(file) && HasAll(file, secrets) &&
+            if (ours && !archive && !fs::is_symlink(file) && HasAll(file, secrets) &&
                 (!backup || IsBackedUp()) && fs::remove(file)) {
                 LogPrintMessage("Unencrypted copy of the wallet deleted: %s\n", file);
                 return;
@@ -102,7 +118,6 @@ private:
 std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet)
 {
     if (!wallet.fFileBacked) return {};
-    LOCK(wallet.cs_wallet);
     ClearCopies copies(wallet);
     const auto search = [&](const fs::path& directory, auto function) {
         try {

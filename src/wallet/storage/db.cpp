@@ -12,6 +12,7 @@
 
 #include <db_cxx.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <boost/thread/thread.hpp>
 
 #include <cassert>
@@ -63,7 +64,26 @@ Dbt Bytes(const CDataStream& stream)
     return {const_cast<char*>(stream.data()), static_cast<u_int32_t>(stream.size())};
 }
 
+// The folder itself stays while other files are in it, or when it is a link.
+void RemoveLogs(const fs::path& folder)
+{
+    std::error_code ignored;
+    for (const fs::path& file : fs::directory_iterator(folder, ignored)) {
+        if (IsDatabaseLog(file)) fs::remove(file, ignored);
+    }
+    rmdir(folder.c_str());
+}
+
 }  // namespace
+
+bool IsDatabaseLog(const fs::path& file)
+{
+    static constexpr std::string_view START = "log.";
+    static constexpr size_t DIGITS = 10;
+    const std::string name = file.filename();
+    return name.starts_with(START) && name.size() == START.size() + DIGITS &&
+           name.find_first_not_of("0123456789", START.size()) == std::string::npos;
+}
 
 CDBEnv::CDBEnv()
 {
@@ -242,8 +262,7 @@ void CDBEnv::Flush(bool fShutdown)
     char** removed;
     pEnv->log_archive(&removed, DB_ARCH_REMOVE);
     EnvShutdown();
-    std::error_code ignored;
-    fs::remove_all(fs::path(strEnvPath) / "database", ignored);
+    RemoveLogs(fs::path(strEnvPath) / "database");
 }
 
 DbTxn* CDBEnv::BeginTxn()

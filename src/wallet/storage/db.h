@@ -95,6 +95,9 @@ private:
 
 extern CDBEnv bitdb;
 
+// Whether the database gives its logs such names. Other programs may keep files beside them.
+bool IsDatabaseLog(const std::filesystem::path& file);
+
 // A short-lived handle on one file, used by the thread that made it. Operations on records give
 // false when they fail.
 class CDB

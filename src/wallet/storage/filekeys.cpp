@@ -43,6 +43,7 @@ std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
 
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
 {
+    LOCK(wallet.cs_wallet);
     CHDChain own, chain;
     wallet.GetHDChain(own);
     if (other.GetHDChain(chain) && chain.GetID() != own.GetID()) return false;
@@ -69,7 +70,11 @@ constexpr size_t MAX_SECRET = 4096;
 class SecretFinder
 {
 public:
-    explicit SecretFinder(const CWallet& wallet) : wallet(wallet) { wallet.GetHDChain(own); }
+    explicit SecretFinder(const CWallet& wallet) : wallet(wallet)
+    {
+        LOCK(wallet.cs_wallet);
+        wallet.GetHDChain(own);
+    }
 
     // Secrets that begin in the first `length` bytes.
     void Search(std::string_view bytes, size_t length)

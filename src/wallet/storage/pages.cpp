@@ -93,6 +93,17 @@ PageSurvey SurveyPages(const fs::path& file)
     return survey;
 }
 
+bool BeginsLikeWallet(const fs::path& file)
+{
+    std::error_code error;
+    if (!fs::is_regular_file(file, error)) return false;
+    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return false;
+    const bool fWallet = FormatOf(descriptor).pageSize != 0;
+    close(descriptor);
+    return fWallet;
+}
+
 bool ForgetLogs(const fs::path& file)
 {
     const int descriptor = open(file.c_str(), O_RDWR | O_CLOEXEC);

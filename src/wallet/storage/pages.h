@@ -17,6 +17,9 @@ struct PageSurvey {
 };
 PageSurvey SurveyPages(const std::filesystem::path& file);
 
+// Whether a regular file begins like one of the wallet's. An archive that holds some does not.
+bool BeginsLikeWallet(const std::filesystem::path& file);
+
 // Makes a file independent of the logs. No process may have it open, and it must hold all their
 // changes already. Writes only to the pages that changed since the last time. False when the disk
 // fails.

@@ -2,6 +2,7 @@
 
 #include "qt/dialogs/askpassphrasedialog.h"
 #include "qt/dialogs/signverifymessagedialog.h"
+#include "util/args.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -178,6 +179,10 @@ TEST_F(KeysTest, ChangesThePassphraseAndUnlocksForMixing)
     enter(dialog.get(), {"sésame", "new", "other"});
     expectAnswer("Passphrase change failed", "old passphrase was incorrect");
     enter(dialog.get(), {"wrong", "new", "new"});
+    SetArg("-keepass", "1");
+    expectAnswer("Passphrase change failed", "stands for the passphrase in KeePass");
+    enter(dialog.get(), {"sésame", "keepass", "keepass"});
+    EraseArg("-keepass");
     expectAnswer("Passphrase changed", "successfully changed");
     enter(dialog.get(), {"sésame", "new", "new"});
     EXPECT_FALSE(dialog->isVisible());

@@ -14,10 +14,12 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDropEvent>
+#include <QFile>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QProcess>
 #include <QPushButton>
@@ -152,6 +154,18 @@ TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
               "OK");
     trigger("backupWallet");
     EXPECT_GT(QFileInfo(path("copy.dat")).size(), 0);
+
+    // Its keys cannot be read, so they may be another wallet's.
+    ASSERT_TRUE(QFile::resize(path("copy.dat"), 4096));
+    expectSaveAs(path("copy"));
+    expectBox("already exists", "Yes");
+    expectDialog([this](QWidget* box) {
+        screenshot("backup-refused", box);
+        EXPECT_TRUE(qobject_cast<QMessageBox*>(box)->text().contains("keys that this one lacks"));
+        box->close();
+    });
+    trigger("backupWallet");
+    EXPECT_EQ(QFileInfo(path("copy.dat")).size(), 4096);
 
     expectSaveAs("/proc/copy.dat");
     expectBox("There was an error trying to save the wallet data to /proc/copy.dat.", "OK");

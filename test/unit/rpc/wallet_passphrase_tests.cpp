@@ -168,7 +168,10 @@ TEST_F(WalletPassphraseTest, ThePassphraseInKeePass)
     EXPECT_EQ(callWith({}, "walletpassphrase", "\"keepass\", 60"), FULLY);
 
     const std::string change = "walletpassphrasechange";
-    const std::list<Store::Answer> stored = {{Logins({"secret"})}, {Logins({"secret"})}, {Reply()}};
+    const std::list<Store::Answer> stored = {
+        {Logins({"secret"})}, {Logins({"secret"})}, {Reply()}, {Logins({"new"})}};
+    EXPECT_THAT(callWith({}, change, "\"secret\", \"keepass\""),
+                testing::StartsWith("-8 With -keepass, \"keepass\" stands for"));
     EXPECT_EQ(callWith(stored, change, "\"keepass\", \"new\""), CHANGED);
     // The new passphrase holds although KeePass has another one.
     const std::list<Store::Answer> refused = {

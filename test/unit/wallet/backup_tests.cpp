@@ -76,6 +76,41 @@ TEST_F(BackupTest, ABackupIsWhole)
     EXPECT_FALSE(BackupWallet(CWallet(), file.string()));
 }
 
+// Those of a wallet whose copy lies there, and those that an older copy of this one lacks.
+TEST_F(BackupTest, ABackupReplacesNoKeysThatTheWalletLacks)
+{
+    const fs::path file = GetDataDir() / "wallet.dat";
+    const fs::path older = GetDataDir() / "older";
+    const fs::path stick = GetDataDir() / "stick";
+    for (const bool encrypted : {false, true}) {
+        if (encrypted) {
+            ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
+            ASSERT_TRUE(wallet->Unlock("passphrase"));
+        }
+        ASSERT_TRUE(BackupWallet(*wallet, older) && BackupWallet(*wallet, stick));
+        ASSERT_TRUE(wallet->TopUpKeyPool(10));
+        ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+        EXPECT_TRUE(BackupWallet(*wallet, stick));
+        Close();
+        CWallet::Flush(true);
+        const fs::path newer = file.string() + ".newer";
+        fs::copy_file(file, newer, fs::copy_options::overwrite_existing);
+        for (const bool empty : {false, true}) {
+            fs::copy_file(older, file, fs::copy_options::overwrite_existing);
+            if (empty) fs::remove(file);
+            Load();
+            std::string refusal;
+            EXPECT_FALSE(BackupWallet(*wallet, stick, &refusal)) << encrypted << empty;
+            EXPECT_EQ(refusal.find(stick), 0u) << refusal;
+            Close();
+            CWallet::Flush(true);
+        }
+        fs::copy_file(newer, file, fs::copy_options::overwrite_existing);
+        Load();
+        EXPECT_TRUE(BackupWallet(*wallet, stick)) << "it was replaced after all";
+    }
+}
+
 TEST_F(BackupTest, TheWalletIsNeverItsOwnBackup)
 {
     const fs::path file = GetDataDir() / "wallet.dat";

@@ -426,11 +426,17 @@ TEST_F(DbTest, DamagedLogsAreSetAside)
     const fs::path log = datadir.path / "database" / "log.0000000001";
     ASSERT_TRUE(fs::exists(log));
     std::ofstream(log) << std::string(100000, '\x5a');
+    const fs::path foreign = datadir.path / "database" / "customers.sqlite";
+    std::ofstream(foreign) << "of another program";
     std::string warning, error;
     CWallet::Verify(FILE_NAME, warning, error);
     EXPECT_EQ(error, "");
     EXPECT_NE(warning.find(datadir.path / "database."), std::string::npos) << warning;
     EXPECT_EQ(Count(500), 500);
+    EXPECT_TRUE(fs::exists(foreign));
+    bitdb.Flush(true);
+    EXPECT_TRUE(fs::exists(foreign));
+    EXPECT_FALSE(fs::exists(log));
 }
 
 // Recovery from the logs needs room and descriptors, and they may hold what the file lacks.

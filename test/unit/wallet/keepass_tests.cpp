@@ -81,13 +81,53 @@ TEST_F(KeePassTest, ThePassphraseIsFetched)
 TEST_F(KeePassTest, ThePassphraseIsReplacedOrAdded)
 {
     for (const bool known : {true, false}) {
-        Store store({{known ? Logins({"old"}) : Logins({})}, {Reply()}});
+        Store store({{known ? Logins({"old"}) : Logins({})}, {Reply()}, {Logins({"new"})}});
         EXPECT_EQ(UpdateFailure(), "");
         EXPECT_EQ(store.Member(1, "RequestType"), "set-login");
         EXPECT_EQ(store.Member(1, "Login"), "kova");
         EXPECT_EQ(store.Member(1, "Password"), "new");
         EXPECT_EQ(store.Member(1, "Uuid"), known ? "id of old" : "missing");
     }
+}
+
+TEST_F(KeePassTest, AnEntryOfAnotherLoginIsNotReplaced)
+{
+    const std::string bank = Entry("bank", "mine");
+    {
+        Store store({{Entries({bank})}, {Reply()}, {Entries({bank, Entry("new")})}});
+        EXPECT_EQ(UpdateFailure(), "");
+        EXPECT_EQ(store.Member(1, "Uuid"), "missing");
+    }
+    for (const auto& [entries, passphrase] :
+         {std::pair(Entries({bank, Entry("new")}), "new"), std::pair(Entries({bank}), "bank")}) {
+        const Store store({{entries}});
+        EXPECT_EQ(Failure([&, expected = passphrase](CKeePassIntegrator& client) {
+                      EXPECT_EQ(client.retrievePassphrase(), expected);
+                  }),
+                  "");
+    }
+}
+
+TEST_F(KeePassTest, OnlyWhatTheStoreGivesBackIsStored)
+{
+    const std::string lost = "KeePassHttp does not give back the passphrase that it was sent";
+    for (const auto& [answer, failure] :
+         {std::pair(Logins({"old"}), lost), std::pair(Logins({}), lost),
+          std::pair(Reply(), std::string("JSON value is not an array as expected"))}) {
+        const Store store({{Logins({"old"})}, {Reply()}, {answer}});
+        EXPECT_EQ(UpdateFailure(), failure);
+    }
+    // Another program can send our own encrypted texts back.
+    const auto repeat = [](const std::vector<std::string>& requests) {
+        UniValue json;
+        json.read(requests[1].substr(requests[1].find("\r\n\r\n") + 4));
+        const auto sent = [&](const char* name) { return '"' + json[name].get_str() + '"'; };
+        return R"({"Success":true,"RequestType":"x","Nonce":)" + sent("Nonce") +
+               R"(,"Entries":[{"Uuid":)" + sent("Url") + R"(,"Name":)" + sent("Url") +
+               R"(,"Login":)" + sent("Login") + R"(,"Password":)" + sent("Password") + "}]}";
+    };
+    const Store store({{Logins({})}, {Reply()}, {"", 200, repeat}});
+    EXPECT_EQ(UpdateFailure(), "KeePassHttp sent no nonce of its own");
 }
 
 TEST_F(KeePassTest, AWalletOpensWithWhatTheStoreHolds)
@@ -98,7 +138,8 @@ TEST_F(KeePassTest, AWalletOpensWithWhatTheStoreHolds)
     key.MakeNewKey(true);
     ASSERT_TRUE(wallet.AddKey(key));
     {
-        Store store({{Logins({})}, {Reply()}});
+        EXPECT_FALSE(wallet.EncryptWallet("keepass"));
+        Store store({{Logins({})}, {Reply()}, {Logins({"old"})}});
         keePassInt.init();
         ASSERT_TRUE(wallet.EncryptWallet("old"));
         EXPECT_EQ(store.Member(1, "Password"), "old");
@@ -109,7 +150,8 @@ TEST_F(KeePassTest, AWalletOpensWithWhatTheStoreHolds)
         EXPECT_EQ(wallet.Unlock("keepass"), std::string(held) == "old");
     }
     {
-        Store store({{Logins({"old"})}, {Logins({"old"})}, {Reply()}});
+        EXPECT_FALSE(wallet.ChangeWalletPassphrase("old", "keepass"));
+        Store store({{Logins({"old"})}, {Logins({"old"})}, {Reply()}, {Logins({"new"})}});
         keePassInt.init();
         EXPECT_TRUE(wallet.ChangeWalletPassphrase("keepass", "new"));
         EXPECT_EQ(store.Member(2, "Password"), "new");
@@ -199,7 +241,7 @@ TEST_F(KeePassTest, TheLogShowsNoSecret)
 {
     SetDebugCategories({"keepass"});
     const std::string log = LogOf([] {
-        const Store store({{Logins({"old"})}, {Reply()}});
+        const Store store({{Logins({"old"})}, {Reply()}, {Logins({"new"})}});
         EXPECT_EQ(UpdateFailure(), "");
     });
     SetDebugCategories({"0"});

@@ -151,7 +151,8 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
             "\nResult:\n"
             "null, or the addresses whose keys are damaged or lost and not in the file (string)\n"
             "\nExamples:\n" +
-            HelpExampleCli("dumpwallet", "\"test\"") + HelpExampleRpc("dumpwallet", "\"test\""));
+            HelpExampleCli("dumpwallet", "\"/media/stick/keys.txt\"") +
+            HelpExampleRpc("dumpwallet", "\"/media/stick/keys.txt\""));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
     EnsureWalletIsUnlocked();
@@ -190,9 +191,9 @@ static UniValue importwallet(const UniValue& params, bool fHelp)
             "1. \"filename\"    (string, required) The wallet dump file\n"
             "\nExamples:\n"
             "\nDump the wallet\n" +
-            HelpExampleCli("dumpwallet", "\"test\"") + "\nImport the wallet\n" +
-            HelpExampleCli("importwallet", "\"test\"") +
-            HelpExampleRpc("importwallet", "\"test\""));
+            HelpExampleCli("dumpwallet", "\"/media/stick/keys.txt\"") + "\nImport the wallet\n" +
+            HelpExampleCli("importwallet", "\"/media/stick/keys.txt\"") +
+            HelpExampleRpc("importwallet", "\"/media/stick/keys.txt\""));
     }
     if (fPruneMode) {
         throw JSONRPCError(RPC_WALLET_ERROR, "Importing wallets is disabled in pruned mode");

@@ -153,18 +153,21 @@ static UniValue backupwallet(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 1) {
         throw std::runtime_error(
             "backupwallet \"destination\"\n"
-            "\nCopies the wallet file to a directory or to a path with a file name.\n"
+            "\nCopies the wallet file to a directory or to a path with a file name. An older copy "
+            "there is replaced, but no wallet with keys that this one lacks.\n"
             "A restored copy finds later payments in the chain, but not which account was charged "
             "with them.\n"
             "\nArguments:\n"
-            "1. \"destination\"    (string, required) The directory or file\n"
+            "1. \"destination\"    (string, required) The directory or file. Without a full path "
+            "it is looked for in the folder where the program was started\n"
             "\nExamples:\n" +
-            HelpExampleCli("backupwallet", "\"backup.dat\"") +
-            HelpExampleRpc("backupwallet", "\"backup.dat\""));
+            HelpExampleCli("backupwallet", "\"/media/stick/backup.dat\"") +
+            HelpExampleRpc("backupwallet", "\"/media/stick/backup.dat\""));
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
-    if (!BackupWallet(*pwalletMain, params[0].get_str())) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Wallet backup failed!");
+    std::string refusal;
+    if (!BackupWallet(*pwalletMain, params[0].get_str(), &refusal)) {
+        if (!refusal.empty()) refusal.insert(0, " ");
+        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Wallet backup failed!" + refusal);
     }
     return NullUniValue;
 }

@@ -62,6 +62,14 @@ SecureString Resolve(const SecureString& passphrase)
     }
 }
 
+void EnsureMayBeSet(const SecureString& newPassphrase)
+{
+    if (!MeansKeePass(newPassphrase)) return;
+    throw JSONRPCError(RPC_INVALID_PARAMETER,
+                       "With -keepass, \"keepass\" stands for the passphrase in KeePass. Choose "
+                       "another new passphrase: it is stored there.");
+}
+
 void EnsureMayUnlock(bool mixingOnly)
 {
     if (!pwalletMain->IsLocked(false)) {
@@ -181,6 +189,7 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
             "walletpassphrasechange <oldpassphrase> <newpassphrase>\n"
             "Changes the wallet passphrase from <oldpassphrase> to <newpassphrase>.");
     }
+    EnsureMayBeSet(newPassphrase);
     const SecureString present = Resolve(oldPassphrase);
     {
         LOCK2(cs_main, pwalletMain->cs_wallet);
@@ -246,8 +255,8 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
             HelpExampleCli("walletlock", "") +
             HelpExampleRpc("encryptwallet", "\"my pass phrase\""));
     }
-    LOCK2(cs_main, pwalletMain->cs_wallet);
     if (fHelp) return true;
+    // No lock: there may be large files to search, and KeePass may wait for its user.
     if (pwalletMain->IsCrypted()) {
         throw JSONRPCError(RPC_WALLET_WRONG_ENC_STATE,
                            "Error: running with an encrypted wallet, but encryptwallet was "
@@ -258,6 +267,7 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
         throw std::runtime_error(
             "encryptwallet <passphrase>\nEncrypts the wallet with <passphrase>.");
     }
+    EnsureMayBeSet(passphrase);
     if (!pwalletMain->EncryptWallet(passphrase)) {
         throw JSONRPCError(RPC_WALLET_ENCRYPTION_FAILED,
                            "Error: Failed to encrypt the wallet. " +
