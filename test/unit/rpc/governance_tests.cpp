@@ -223,7 +223,8 @@ TEST_F(GovernanceCommands, VoterawTakesASignatureMadeElsewhere)
 TEST_F(GovernanceCommands, ListsAreFilteredAndDiffGoesOnFromTheLastOne)
 {
     SetMockTime(int64_t{INT32_MAX} + 1000);
-    const std::string first = StoreTrigger();
+    mns.RunAs(mns[1], *g_connman);
+    const std::string first = Result(Submission(TriggerData(1500, TestAddress(1), "1"))).get_str();
     SetMockTime(GetTime() + 1);
     const UniValue listed = Result({"list"})[first];
     const std::string head =
