@@ -164,7 +164,11 @@ bool CGovernanceManager::ProcessVote(CNode* from, const CGovernanceVote& vote,
         return false;
     }
     if (!object.ProcessVote(from, vote, exception, votes, connman)) return false;
-    votesToRelay.insert(vote.GetHash());
+    if (from) {
+        votesToRelay.insert(vote.GetHash());
+    } else {
+        vote.Relay(connman);  // its owner may close the wallet at once
+    }
     if (object.GetObjectType() == GOVERNANCE_OBJECT_WATCHDOG) {
         mnodeman.UpdateWatchdogVoteTime(vote.GetMasternodeOutpoint(), 0);
         LogPrintCategory(

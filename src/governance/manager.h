@@ -38,7 +38,8 @@ public:
     void AddPostponedObject(const CGovernanceObject& object);
     // Whether peers would take one more object of that masternode. Changes nothing.
     bool MasternodeRateCheck(const CGovernanceObject& object);
-    // Counts a vote, or says why not. `from` is null for this node's own. RelayVotes passes it on.
+    // Counts a vote, or says why not. `from` is null for this node's own, which is announced at
+    // once; RelayVotes passes on the others.
     bool ProcessVote(CNode* from, const CGovernanceVote& vote, CGovernanceException& exception,
                      CConnman& connman);
 

@@ -141,15 +141,20 @@ TEST_F(GovernanceTally, AVoteCanBeSignedAgainWithANewKey)
 
 TEST_F(GovernanceTally, OnlyTheVoteThatCountsIsPassedOn)
 {
-    const auto peer = node.Connect();
-    for (int time = 1; time <= 5; ++time) Vote(0, VOTE_SIGNAL_FUNDING, 1 + time % 2, time);
-    const CGovernanceVote last = SignedVote(mns[0], object, VOTE_SIGNAL_FUNDING, 1, 6);
-    ASSERT_EQ(Cast(last), "");
+    const auto sender = node.Connect(), peer = node.Connect();
+    for (int time = 1; time <= 5; ++time) Offer(*sender, SignedVote(mns[0], object, 1, 1, time));
+    const CGovernanceVote last = SignedVote(mns[0], object, 1, 1, 6);
+    Offer(*sender, last);
     EXPECT_TRUE(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE).empty());
     governance.RelayVotes(node.connman);
     EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), std::set{last.GetHash()});
     governance.RelayVotes(node.connman);
     EXPECT_TRUE(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE).empty());
+
+    // The owner of this node may close it at once.
+    const CGovernanceVote own = SignedVote(mns[1], object);
+    ASSERT_EQ(Cast(own), "");
+    EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), std::set{own.GetHash()});
 }
 
 TEST_F(GovernanceTally, VotesWithANewKeyAreAskedForAgainOnceItIsKnown)
