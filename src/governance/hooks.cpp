@@ -8,7 +8,8 @@
 void GovernanceMasternodesAdded(CConnman& connman)
 {
     governance.CheckMasternodeOrphanObjects(connman);
-    governance.CheckMasternodeOrphanVotes(connman);
+    governance.RecountVotes();
+    governance.CheckMasternodeOrphanVotes();
 }
 
 void GovernanceMasternodesRemoved()
@@ -42,6 +43,11 @@ void GovernanceUpdatedBlockTip(const CBlockIndex* tip, CConnman& connman)
 void DoGovernanceMaintenance(CConnman& connman)
 {
     governance.DoMaintenance(connman);
+}
+
+void RelayGovernanceVotes(CConnman& connman)
+{
+    governance.RelayVotes(connman);
 }
 
 bool IsSuperblockTriggered(int height)

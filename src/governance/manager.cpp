@@ -163,7 +163,12 @@ bool CGovernanceManager::ProcessVote(CNode* from, const CGovernanceVote& vote,
             parent->first.ToString());
         return false;
     }
-    if (!object.ProcessVote(from, vote, exception, votes, connman, true)) return false;
+    if (!object.ProcessVote(from, vote, exception, votes, connman)) return false;
+    if (from) {
+        votesToRelay.insert(vote.GetHash());
+    } else {
+        vote.Relay(connman);  // its owner may close the wallet at once
+    }
     if (object.GetObjectType() == GOVERNANCE_OBJECT_WATCHDOG) {
         mnodeman.UpdateWatchdogVoteTime(vote.GetMasternodeOutpoint(), 0);
         LogPrintCategory(
@@ -229,10 +234,17 @@ bool CGovernanceManager::IsObjectKnown(const uint256& hash) const
            mapOrphanObjectsByMasternode.contains(hash);
 }
 
+const CGovernanceVote* CGovernanceManager::FindVote(const uint256& hash) const
+{
+    const auto object = votes.cacheVoteToObject.Find(hash);
+    return object ? (*object)->GetVoteFile().GetVote(hash) : nullptr;
+}
+
 bool CGovernanceManager::HaveVoteForHash(const uint256& hash) const
 {
     LOCK(cs);
-    return votes.cacheVoteToObject.Contains(hash);
+    const CGovernanceVote* vote = FindVote(hash);
+    return vote && vote->IsSignedByListedKey();
 }
 
 int CGovernanceManager::GetVoteCount() const
@@ -267,6 +279,7 @@ void CGovernanceManager::ForgetObjects()
 {
     triggerman.Clear();
     votes.cacheVoteToObject.Clear();
+    votesToRelay.clear();
     mapAskedRecently.clear();
     mapGovernanceObjects.clear();
 }

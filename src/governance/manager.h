@@ -38,7 +38,8 @@ public:
     void AddPostponedObject(const CGovernanceObject& object);
     // Whether peers would take one more object of that masternode. Changes nothing.
     bool MasternodeRateCheck(const CGovernanceObject& object);
-    // Counts a vote, or says why not. `from` is null for this node's own. The caller relays it.
+    // Counts a vote, or says why not. `from` is null for this node's own, which is announced at
+    // once; RelayVotes passes on the others.
     bool ProcessVote(CNode* from, const CGovernanceVote& vote, CGovernanceException& exception,
                      CConnman& connman);
 
@@ -53,6 +54,7 @@ public:
                                                  const COutPoint& masternode) const;
     // Stored, or waiting for confirmations.
     bool HaveObjectForHash(const uint256& hash) const;
+    // With the signature of the key that is listed now.
     bool HaveVoteForHash(const uint256& hash) const;
     int GetVoteCount() const;
     // Sets the time at which the objects were last listed, and gives the one before.
@@ -77,7 +79,8 @@ public:
     // --- orphans.cpp: votes before their object, objects before their masternode ---
 
     void CheckMasternodeOrphanObjects(CConnman& connman);  // takes cs_main
-    void CheckMasternodeOrphanVotes(CConnman& connman);
+    // Has the votes asked for again that a change of the list can make good.
+    void CheckMasternodeOrphanVotes();
 
     // --- requests.cpp: the synchronisation ---
 
@@ -90,6 +93,12 @@ public:
     // --- upkeep.cpp ---
 
     void DoMaintenance(CConnman& connman);
+    // Announces the votes that came since the last call and still count, so that a masternode which
+    // changes its vote all the time has the network pass on few of them.
+    void RelayVotes(CConnman& connman);
+    // Counts anew the votes on the objects that the list names: a voter left or has a new key.
+    // Called without `cs`.
+    void RecountVotes();
     // Lets watchdogs and triggers expire, derives the flags anew and erases what is over.
     void UpdateCachesAndClean();
     void UpdatedBlockTip(const CBlockIndex* tip, CConnman& connman);  // takes cs_main
@@ -107,10 +116,11 @@ public:
             if (strVersion != SERIALIZATION_VERSION_STRING) return self.Clear();
             self.ForgetObjects();
         }
-        READ_WRITE(self.mapErasedGovernanceObjects, self.votes.cacheInvalidVotes,
-                   self.cacheOrphanVotes, self.mapGovernanceObjects, self.mapWatchdogs,
-                   self.hashActiveWatchdog, self.nActiveWatchdogTime,
-                   self.mapMasternodeRateRecords);
+        // Votes on unknown objects wait for minutes only, and older versions stored any number.
+        CacheMultiMap<uint256, OrphanVote> orphanVotes{VoteCaches::CAPACITY};
+        READ_WRITE(self.mapErasedGovernanceObjects, self.votes.cacheInvalidVotes, orphanVotes,
+                   self.mapGovernanceObjects, self.mapWatchdogs, self.hashActiveWatchdog,
+                   self.nActiveWatchdogTime, self.mapMasternodeRateRecords);
         if constexpr (action.ForRead()) self.CheckHashes();
     }
 
@@ -128,6 +138,7 @@ private:
     ObjectValidity AdmitWatchdog(const CGovernanceObject& watchdog, CNode* from);
     bool UpdateCurrentWatchdog(const CGovernanceObject& watchdog);
     const CGovernanceObject* FindServableObject(const uint256& hash) const;
+    const CGovernanceVote* FindVote(const uint256& hash) const;
     // Here, erased for good, or waiting for its masternode.
     bool IsObjectKnown(const uint256& hash) const;
     void ForgetObjects();
@@ -171,10 +182,11 @@ private:
     uint256 hashActiveWatchdog;
     int64_t nActiveWatchdogTime = 0;
     VoteCaches votes;  // the invalid ones; the index is rebuilt
-    CacheMultiMap<uint256, OrphanVote> cacheOrphanVotes{VoteCaches::CAPACITY};  // by their object
     CMasternodeRateRecords mapMasternodeRateRecords;
 
     // Not stored.
+    CacheMultiMap<uint256, OrphanVote> cacheOrphanVotes;  // by their object
+    std::set<uint256> votesToRelay;
     CGovernanceTriggerManager triggerman;
     GovernanceObjectMap mapWaitingObjects;
     std::map<uint256, OrphanObject> mapOrphanObjectsByMasternode;

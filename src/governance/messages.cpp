@@ -172,7 +172,6 @@ void CGovernanceManager::ProcessVoteMessage(CNode* from, CDataStream& payload, C
         LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- %s new\n",
                          vote.GetHash().ToString());
         masternodeSync.BumpStageTime("MNGOVERNANCEOBJECTVOTE");
-        vote.Relay(connman);
         return;
     }
     LogPrintCategory("gobject", "MNGOVERNANCEOBJECTVOTE -- Rejected vote, error = %s\n",
@@ -219,8 +218,7 @@ bool CGovernanceManager::ServeObject(const CInv& inv, CNode* to, CConnman& connm
 bool CGovernanceManager::ServeVote(const CInv& inv, CNode* to, CConnman& connman) const
 {
     LOCK(cs);
-    const auto object = votes.cacheVoteToObject.Find(inv.hash);
-    const CGovernanceVote* vote = object ? (*object)->GetVoteFile().GetVote(inv.hash) : nullptr;
+    const CGovernanceVote* vote = FindVote(inv.hash);
     if (!vote) return false;
     LogPrintCategory("net", "ProcessGetData -- pushing: inv = %s\n", inv.ToString());
     connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::MNGOVERNANCEOBJECTVOTE, *vote);

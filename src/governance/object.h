@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 class CGovernanceObject;
@@ -31,7 +32,7 @@ inline constexpr int64_t GOVERNANCE_WATCHDOG_EXPIRATION_TIME = 7200;
 // A masternode's latest vote on one signal.
 struct vote_instance_t {
     int32_t eOutcome = VOTE_OUTCOME_NONE;
-    int64_t nTime = 0;          // of the rate check; stays 0, so an owner may change a vote at once
+    int64_t nTime = 0;          // stays 0: a limit by arrival would let a cheat part the nodes
     int64_t nCreationTime = 0;  // the vote's own stamp
 
     SERIALIZATION_OP { READ_WRITE(self.eOutcome, self.nTime, self.nCreationTime); }
@@ -117,16 +118,18 @@ public:
     // --- tally.cpp: the votes, and what follows from them ---
 
     // Counts and files the vote, or says why not. `from` is null for a vote that no peer sent just
-    // now; those that have waited skip the rate check.
+    // now.
     bool ProcessVote(CNode* from, const CGovernanceVote& vote, CGovernanceException& exception,
-                     VoteCaches& caches, CConnman& connman, bool fRateChecks);
-    // Tries again the votes that waited for their masternode. True when one of them met a new key:
-    // each masternode has one place, so others of its votes may have found it taken, or a forgery.
-    bool CheckOrphanVotes(VoteCaches& caches, CConnman& connman);
-    void DropExpiredOrphanVotes(int64_t now);
-    uint32_t GetOrphanVoteCount() const { return mapOrphanVotes.Size(); }
-    // Forgets the votes of masternodes that are no longer listed.
-    void ClearMasternodeVotes(VoteCaches& caches);
+                     VoteCaches& caches, CConnman& connman);
+    // Whether votes were refused since the last call that a change of the list can make good: their
+    // masternode was not listed, or with another key. Nothing about them can be checked, so they do
+    // not wait here but are to be asked for again.
+    bool TakeRefusals() { return std::exchange(fVotesRefused, false); }
+    // Follows a change of the list: forgets the votes of masternodes that left it, and of the
+    // others counts the latest that their listed keys signed.
+    void RecountVotes(VoteCaches& caches);
+    // Whether it is the vote that counts for its masternode and signal.
+    bool IsCounted(const CGovernanceVote& vote) const;
 
     int GetYesCount(vote_signal_enum_t signal) const { return Count(signal, VOTE_OUTCOME_YES); }
     int GetNoCount(vote_signal_enum_t signal) const { return Count(signal, VOTE_OUTCOME_NO); }
@@ -174,8 +177,6 @@ public:
     }
 
 private:
-    static constexpr uint32_t MAX_ORPHAN_VOTES = 1000;
-
     void UpdateHash();
     // The type that the data names; sets fUnparsable when it names none.
     int32_t LoadData();
@@ -185,9 +186,7 @@ private:
     ObjectValidity IsSignerValid() const;
     ObjectValidity IsCollateralValid() const;
 
-    CGovernanceException ParkVote(CNode* from, const CGovernanceVote& vote, CConnman& connman);
-    bool CheckVote(const CGovernanceVote& vote, CGovernanceException& exception,
-                   bool fRateChecks) const;
+    bool CheckVote(const CGovernanceVote& vote, CGovernanceException& exception) const;
     void RecordVote(const CGovernanceVote& vote, VoteCaches& caches);
     int Count(vote_signal_enum_t signal, vote_outcome_enum_t outcome) const;
     void AddToCount(int32_t signal, int32_t outcome, int change);
@@ -215,7 +214,7 @@ private:
 
     std::map<COutPoint, vote_rec_t> mapCurrentMNVotes;
     int counts[VOTE_SIGNAL_ENDORSED + 1][VOTE_OUTCOME_ABSTAIN + 1] = {};  // of mapCurrentMNVotes
-    CacheMultiMap<COutPoint, OrphanVote> mapOrphanVotes{MAX_ORPHAN_VOTES};
+    bool fVotesRefused = false;
     CGovernanceObjectVoteFile fileVotes;
 };
 

@@ -1,4 +1,5 @@
-// Votes that came before their object, and objects that came before their masternode.
+// Votes that came before their object, and objects that came before their masternode. Each
+// masternode has a few places, so that none takes those of others.
 #include "chain/chain.h"
 #include "connections/connman.h"
 #include "governance/manager.h"
@@ -6,10 +7,14 @@
 #include "masternode/list.h"
 #include "net/timedata.h"
 
+#include <algorithm>
+
 namespace
 {
 
 constexpr int MAX_ORPHAN_OBJECTS_PER_MASTERNODE = 10;
+// The votes on a new object are asked for anyway.
+constexpr int MAX_ORPHAN_VOTES_PER_MASTERNODE = 10;
 // Each is asked of every peer.
 constexpr size_t MAX_PARENTS_PER_PASS = 1000;
 
@@ -20,8 +25,14 @@ CGovernanceException CGovernanceManager::ParkVote(CNode* from, const CGovernance
 {
     const std::string text =
         "CGovernanceManager::ProcessVote -- Unknown parent object " + vote.DescribeOrigin();
+    const auto isOfThisMasternode = [&](const auto& item) {
+        return item.value.vote.GetMasternodeOutpoint() == vote.GetMasternodeOutpoint();
+    };
     // Only a masternode may take memory and make this node ask around.
-    if (!cacheOrphanVotes.Contains(vote.GetParentHash()) && vote.IsValid(true)) {
+    if (!cacheOrphanVotes.Contains(vote.GetParentHash()) &&
+        std::ranges::count_if(cacheOrphanVotes.Items(), isOfThisMasternode) <
+            MAX_ORPHAN_VOTES_PER_MASTERNODE &&
+        vote.IsValid(true)) {
         cacheOrphanVotes.Insert(vote.GetParentHash(), OrphanVote::FromNow(vote));
         if (from) RequestGovernanceObject(from, vote.GetParentHash(), connman, false);
         LogPrintMessage("%s\n", text);
@@ -37,17 +48,17 @@ void CGovernanceManager::CheckOrphanVotes(CGovernanceObject& object, CConnman& c
     if (!orphan) return;
     if (!orphan->IsExpired(GetAdjustedTime())) {
         CGovernanceException exception;
-        if (!object.ProcessVote(nullptr, orphan->vote, exception, votes, connman, false)) return;
-        orphan->vote.Relay(connman);
+        if (!object.ProcessVote(nullptr, orphan->vote, exception, votes, connman)) return;
+        votesToRelay.insert(orphan->vote.GetHash());
     }
     cacheOrphanVotes.Erase(object.GetHash());
 }
 
-void CGovernanceManager::CheckMasternodeOrphanVotes(CConnman& connman)
+void CGovernanceManager::CheckMasternodeOrphanVotes()
 {
     LOCK(cs);
     for (auto& [hash, object] : mapGovernanceObjects) {
-        if (object.CheckOrphanVotes(votes, connman)) mapAskedRecently.erase(hash);
+        if (object.TakeRefusals()) mapAskedRecently.erase(hash);
     }
 }
 
@@ -56,7 +67,6 @@ void CGovernanceManager::CleanOrphanObjects()
     LOCK(cs);
     const int64_t now = GetAdjustedTime();
     cacheOrphanVotes.EraseIf([now](const auto& item) { return item.value.IsExpired(now); });
-    for (auto& [hash, object] : mapGovernanceObjects) object.DropExpiredOrphanVotes(now);
 }
 
 void CGovernanceManager::RequestOrphanObjects(CConnman& connman) const

@@ -51,7 +51,9 @@ int32_t AnnounceVotes(CNode* peer, const CGovernanceObject& object, const CBloom
 {
     int32_t count = 0;
     for (const CGovernanceVote& vote : object.GetVoteFile().GetVotes()) {
-        if (filter.contains(vote.GetHash()) || !vote.IsValid(true)) continue;
+        if (filter.contains(vote.GetHash()) || !object.IsCounted(vote) || !vote.IsValid(true)) {
+            continue;
+        }
         peer->PushInventory(CInv(MSG_GOVERNANCE_OBJECT_VOTE, vote.GetHash()));
         ++count;
     }
@@ -123,7 +125,8 @@ void CGovernanceManager::RequestGovernanceObject(CNode* peer, const uint256& has
         filter = CBloomFilter(Params().GetConsensus().nGovernanceFilterSize, VOTE_FILTER_FALSE_RATE,
                               GetRandInt(VOTE_FILTER_TWEAKS), BLOOM_UPDATE_ALL);
         for (const CGovernanceVote& vote : object->GetVoteFile().GetVotes()) {
-            filter.insert(vote.GetHash());
+            // The same vote may have been signed again with a new key.
+            if (vote.IsSignedByListedKey()) filter.insert(vote.GetHash());
         }
         nVoteCount = object->GetVoteFile().GetVoteCount();
     }

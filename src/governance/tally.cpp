@@ -3,17 +3,15 @@
 #include "governance/object.h"
 #include "governance/record.h"
 #include "masternode/list.h"
-#include "masternode/rules.h"
 #include "net/timedata.h"
 #include "validation/objections.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace
 {
-
-constexpr int64_t MIN_SECONDS_BETWEEN_VOTES = 3600;
 
 enum class Log { DEBUG_ONLY, ALWAYS };
 
@@ -44,29 +42,40 @@ vote_instance_t CurrentVote(const std::map<COutPoint, vote_rec_t>& tally,
     return instance == record->second.mapInstances.end() ? vote_instance_t() : instance->second;
 }
 
+// Of two votes of one second the same one counts on every node, whichever came first.
+bool IsOlder(const CGovernanceVote& vote, const vote_instance_t& than)
+{
+    return std::pair(vote.GetTimestamp(), int32_t{vote.GetOutcome()}) <
+           std::pair(than.nCreationTime, than.eOutcome);
+}
+
 }  // namespace
 
 bool CGovernanceObject::ProcessVote(CNode* from, const CGovernanceVote& vote,
                                     CGovernanceException& exception, VoteCaches& caches,
-                                    CConnman& connman, bool fRateChecks)
+                                    CConnman& connman)
 {
-    if (!mnodeman.Has(vote.GetMasternodeOutpoint())) {
-        exception = ParkVote(from, vote, connman);
+    const COutPoint& masternode = vote.GetMasternodeOutpoint();
+    if (!mnodeman.Has(masternode)) {
+        fVotesRefused = true;
+        mnodeman.AskForMN(from, masternode, connman);
+        exception =
+            Refusal(Log::DEBUG_ONLY, "Masternode index not found", GOVERNANCE_EXCEPTION_WARNING);
         return false;
     }
-    if (!CheckVote(vote, exception, fRateChecks)) return false;
+    if (!CheckVote(vote, exception)) return false;
     if (!vote.IsValid(true)) {
         const bool fSigned = vote.IsSigned();
         exception = InvalidVote(vote, GOVERNANCE_EXCEPTION_PERMANENT_ERROR,
                                 fSigned ? 0 : GOVERNANCE_PENALTY);
         if (!fSigned) return false;
         // Its masternode may have a new key, of which this node has not heard.
-        mapOrphanVotes.Insert(vote.GetMasternodeOutpoint(), OrphanVote::FromNow(vote));
-        mnodeman.AskForMN(from, vote.GetMasternodeOutpoint(), connman);
+        fVotesRefused = true;
+        mnodeman.AskForMN(from, masternode, connman);
         caches.cacheInvalidVotes.Insert(vote.GetHash(), vote);
         return false;
     }
-    if (!mnodeman.AddGovernanceVote(vote.GetMasternodeOutpoint(), hash)) {
+    if (!mnodeman.AddGovernanceVote(masternode, hash)) {
         exception =
             Refusal(Log::DEBUG_ONLY, "Unable to add governance vote" + vote.DescribeOrigin(),
                     GOVERNANCE_EXCEPTION_PERMANENT_ERROR);
@@ -76,26 +85,10 @@ bool CGovernanceObject::ProcessVote(CNode* from, const CGovernanceVote& vote,
     return true;
 }
 
-CGovernanceException CGovernanceObject::ParkVote(CNode* from, const CGovernanceVote& vote,
-                                                 CConnman& connman)
-{
-    const COutPoint& masternode = vote.GetMasternodeOutpoint();
-    const bool fParked = mapOrphanVotes.Insert(masternode, OrphanVote::FromNow(vote));
-    if (fParked && from) mnodeman.AskForMN(from, masternode, connman);
-    return Refusal(fParked ? Log::ALWAYS : Log::DEBUG_ONLY, "Masternode index not found",
-                   GOVERNANCE_EXCEPTION_WARNING);
-}
-
 // All but the signature. A penalty is due only for what no clock and no list excuses.
-bool CGovernanceObject::CheckVote(const CGovernanceVote& vote, CGovernanceException& exception,
-                                  bool fRateChecks) const
+bool CGovernanceObject::CheckVote(const CGovernanceVote& vote,
+                                  CGovernanceException& exception) const
 {
-    const vote_instance_t current = CurrentVote(mapCurrentMNVotes, vote);
-    const int64_t sinceLatest = SecondsBetween(current.nTime, GetAdjustedTime());
-    // Of two votes of one second the same one counts on every node, whichever came first.
-    const bool fObsolete = std::pair(vote.GetTimestamp(), int32_t{vote.GetOutcome()}) <
-                           std::pair(current.nCreationTime, current.eOutcome);
-
     if (vote.GetSignal() == VOTE_SIGNAL_NONE) {
         exception = Refusal(Log::DEBUG_ONLY, "Vote signal: none", GOVERNANCE_EXCEPTION_WARNING);
     } else if (!IsSupportedSignal(vote.GetSignal())) {
@@ -105,13 +98,8 @@ bool CGovernanceObject::CheckVote(const CGovernanceVote& vote, CGovernanceExcept
                             GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
     } else if (!IsSupportedOutcome(vote.GetOutcome())) {
         exception = InvalidVote(vote, GOVERNANCE_EXCEPTION_PERMANENT_ERROR, GOVERNANCE_PENALTY);
-    } else if (fObsolete) {
+    } else if (IsOlder(vote, CurrentVote(mapCurrentMNVotes, vote))) {
         exception = Refusal(Log::DEBUG_ONLY, "Obsolete vote", GOVERNANCE_EXCEPTION_NONE);
-    } else if (fRateChecks && sinceLatest < MIN_SECONDS_BETWEEN_VOTES) {
-        exception = Refusal(Log::DEBUG_ONLY,
-                            "Masternode voting too often" + vote.DescribeOrigin() +
-                                ", time delta = " + std::to_string(sinceLatest),
-                            GOVERNANCE_EXCEPTION_TEMPORARY_ERROR);
     } else if (vote.IsTooFarAhead()) {
         exception = InvalidVote(vote, GOVERNANCE_EXCEPTION_TEMPORARY_ERROR, 0);
     } else {
@@ -136,44 +124,36 @@ void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& cach
     ReviewObjections();
 }
 
-bool CGovernanceObject::CheckOrphanVotes(VoteCaches& caches, CConnman& connman)
+// All nodes agree on what follows from the votes and the list alone. A vote of another key stays,
+// since that key may come back.
+void CGovernanceObject::RecountVotes(VoteCaches& caches)
 {
-    bool fNewKey = false;
-    const int64_t now = GetAdjustedTime();
-    // A vote that is refused again finds its own place taken, so the cache does not change
-    // meanwhile.
-    mapOrphanVotes.EraseIf([&](const auto& item) {
-        const OrphanVote& orphan = item.value;
-        fNewKey |= orphan.vote.MeetsNewKey();
-        if (!orphan.IsExpired(now) && !orphan.vote.IsValid(true)) return false;
-        CGovernanceException exception;
-        if (ProcessVote(nullptr, orphan.vote, exception, caches, connman, false)) {
-            orphan.vote.Relay(connman);
-            return true;
+    std::set<COutPoint> unlisted;
+    mapCurrentMNVotes.clear();
+    for (const CGovernanceVote& vote : fileVotes.GetVotes()) {
+        const COutPoint& masternode = vote.GetMasternodeOutpoint();
+        if (!mnodeman.Has(masternode)) {
+            unlisted.insert(masternode);
+        } else if (vote.IsSignedByListedKey()) {
+            vote_instance_t& instance =
+                mapCurrentMNVotes[masternode].mapInstances[vote.GetSignal()];
+            if (!IsOlder(vote, instance)) instance = {vote.GetOutcome(), 0, vote.GetTimestamp()};
         }
-        LogPrintMessage("CGovernanceObject::CheckOrphanVotes -- Failed to add orphan vote: %s\n",
-                        exception.what());
-        return orphan.IsExpired(now);
-    });
-    return fNewKey;
-}
-
-void CGovernanceObject::DropExpiredOrphanVotes(int64_t now)
-{
-    mapOrphanVotes.EraseIf([now](const auto& item) { return item.value.IsExpired(now); });
-}
-
-void CGovernanceObject::ClearMasternodeVotes(VoteCaches& caches)
-{
-    std::erase_if(mapCurrentMNVotes, [&](const auto& entry) {
-        if (mnodeman.Has(entry.first)) return false;
-        for (const uint256& dropped : fileVotes.RemoveVotesFromMasternode(entry.first)) {
+    }
+    for (const COutPoint& masternode : unlisted) {
+        for (const uint256& dropped : fileVotes.RemoveVotesFromMasternode(masternode)) {
             caches.cacheVoteToObject.Erase(dropped);
         }
-        return true;
-    });
+    }
     Recount();
     fDirtyCache = true;
+    ReviewObjections();
+}
+
+bool CGovernanceObject::IsCounted(const CGovernanceVote& vote) const
+{
+    const vote_instance_t current = CurrentVote(mapCurrentMNVotes, vote);
+    return current.nCreationTime == vote.GetTimestamp() && current.eOutcome == vote.GetOutcome();
 }
 
 int CGovernanceObject::Count(vote_signal_enum_t signal, vote_outcome_enum_t outcome) const

@@ -6,11 +6,14 @@
 #include "governance/record.h"
 #include "masternode/list.h"
 #include "masternode/rules.h"
+#include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "util/time.h"
 
 #include <algorithm>
 #include <limits>
+#include <set>
+#include <utility>
 
 namespace
 {
@@ -38,12 +41,35 @@ void CGovernanceManager::DoMaintenance(CConnman& connman)
     UpdateCachesAndClean();
 }
 
+void CGovernanceManager::RelayVotes(CConnman& connman)
+{
+    LOCK(cs);
+    for (const uint256& hash : std::exchange(votesToRelay, {})) {
+        const CGovernanceVote* vote = FindVote(hash);
+        if (!vote) continue;
+        const CGovernanceObject* object = FindGovernanceObject(vote->GetParentHash());
+        if (object && object->IsCounted(*vote)) vote->Relay(connman);
+    }
+}
+
+void CGovernanceManager::RecountVotes()
+{
+    // Before that the list may lack masternodes that voted.
+    if (!IsFullySynced()) return;
+    // An object is named once for each of its voters that left or has a new key.
+    const std::vector<uint256> named = mnodeman.GetAndClearDirtyGovernanceObjectHashes();
+    for (const uint256& hash : std::set(named.begin(), named.end())) {
+        // One by one: after a start all signatures are checked anew.
+        LOCK(cs);
+        const auto entry = mapGovernanceObjects.find(hash);
+        if (entry != mapGovernanceObjects.end()) entry->second.RecountVotes(votes);
+    }
+}
+
 void CGovernanceManager::UpdateCachesAndClean()
 {
     LogPrintCategory("gobject", "CGovernanceManager::UpdateCachesAndClean\n");
-    // An object is named once for each of its voters that left.
-    const std::vector<uint256> named = mnodeman.GetAndClearDirtyGovernanceObjectHashes();
-    const std::set<uint256> dirty(named.begin(), named.end());
+    RecountVotes();
 
     LOCK(cs);
     const int64_t now = GetAdjustedTime();
@@ -53,7 +79,6 @@ void CGovernanceManager::UpdateCachesAndClean()
     for (auto next = mapGovernanceObjects.begin(); next != mapGovernanceObjects.end();) {
         const auto entry = next++;
         CGovernanceObject& object = entry->second;
-        if (dirty.contains(entry->first)) object.ClearMasternodeVotes(votes);
         // For a moment too few masternodes may seem to be enabled, and nothing brings back an
         // object that is erased.
         if (object.IsSetDirtyCache() || object.IsSetCachedDelete()) {
@@ -141,6 +166,8 @@ void CGovernanceManager::CheckPostponedObjects(CConnman& connman)
     std::erase_if(mapWaitingObjects, [&](const auto& entry) {
         const ObjectValidity validity = entry.second.IsValidLocally(true);
         if (validity.state == ObjectValidity::MISSING_CONFIRMATIONS) return false;
+        // When the block with the fee was replaced, the next one may hold it.
+        if (!validity && mempool.exists(entry.second.GetCollateralHash())) return false;
         if (!validity || !StoreObject(entry.second, connman, nullptr)) {
             LogPrintMessage("CGovernanceManager::CheckPostponedObjects -- %s invalid\n",
                             entry.first.ToString());
@@ -184,6 +211,8 @@ void CGovernanceManager::InitOnLoad()
             votes.cacheVoteToObject.Insert(vote.GetHash(), &object);
         }
         if (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER) triggerman.AddNewTrigger(object);
+        // Its voters may have new keys since.
+        mnodeman.AddDirtyGovernanceObjectHash(hash);
     }
     LogPrintMessage("Masternode indexes and governance triggers prepared  %dms\n",
                     GetSteadyMillis() - nStart);

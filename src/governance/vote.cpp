@@ -156,11 +156,11 @@ bool CGovernanceVote::IsValid(bool fSignatureCheck) const
     return !fSignatureCheck || IsSignedBy(masternode.pubKeyMasternode.GetID());
 }
 
-bool CGovernanceVote::MeetsNewKey() const
+bool CGovernanceVote::IsSignedByListedKey() const
 {
     masternode_info_t masternode;
     return mnodeman.GetMasternodeInfo(vinMasternode.prevout, masternode) &&
-           !(lastVerdict && lastVerdict->signer == masternode.pubKeyMasternode.GetID());
+           IsSignedBy(masternode.pubKeyMasternode.GetID());
 }
 
 // Any peer can have all votes of an object checked, as often as it likes: only a new key costs.

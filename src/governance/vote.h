@@ -88,8 +88,8 @@ public:
     bool IsSigned() const;
     // Time, signal and outcome are acceptable and the masternode is listed. Takes the list's lock.
     bool IsValid(bool fSignatureCheck) const;
-    // Whether its masternode is listed with a key against which it was not checked last. Likewise.
-    bool MeetsNewKey() const;
+    // Whether its masternode is listed, and with the key that signed it. Likewise.
+    bool IsSignedByListedKey() const;
 
     void Relay(CConnman& connman) const;
 
@@ -121,7 +121,7 @@ private:
     mutable std::optional<SignatureVerdict> lastVerdict;
 };
 
-// A vote that waits for its object or its masternode.
+// A vote that waits for its object.
 struct OrphanVote {
     CGovernanceVote vote;
     int64_t nExpiryTime = 0;

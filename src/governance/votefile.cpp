@@ -9,7 +9,10 @@ CGovernanceObjectVoteFile::CGovernanceObjectVoteFile(const CGovernanceObjectVote
 std::vector<uint256> CGovernanceObjectVoteFile::AddVote(const CGovernanceVote& vote)
 {
     const auto [entry, fNew] = mapVoteIndex.try_emplace(vote.GetHash());
-    if (!fNew) return {};
+    if (!fNew) {
+        *entry->second = vote;
+        return {};
+    }
     entry->second = listVotes.insert(listVotes.begin(), vote);
     std::vector<Position>& own = mapVotesByMasternode[vote.GetMasternodeOutpoint()];
     own.insert(own.begin(), entry->second);

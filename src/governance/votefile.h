@@ -20,7 +20,7 @@ public:
     CGovernanceObjectVoteFile(CGovernanceObjectVoteFile&&) = default;
     CGovernanceObjectVoteFile& operator=(CGovernanceObjectVoteFile&&) = default;
 
-    // Both give the hashes of the votes that left. A vote that is there is not added again.
+    // Both give the hashes of the votes that left. A vote that is there gets the new signature.
     std::vector<uint256> AddVote(const CGovernanceVote& vote);
     std::vector<uint256> RemoveVotesFromMasternode(const COutPoint& masternode);
 

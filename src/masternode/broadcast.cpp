@@ -358,11 +358,7 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
         const int nHeight = chainActive.Height();
         const int64_t nSpacing =
             Params().GetConsensus().nPowBlockSpacing / ConvertBlockConfirmationsByHeight(nHeight);
-        const char* reason =
-            mnodeman.IsAddressTaken(pmn->addr, pmn->pubKeyMasternode)
-                ? "The masternode is banned, since another one answers at its address"
-                : "The masternode is banned";
-        return wait(reason, (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
+        return wait("The masternode is banned", (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
     }
     if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS)) {
         return wait("The masternode was started just now",

@@ -209,9 +209,7 @@ bool CMasternode::StaysBanned()
         if (nHeight < nPoSeBanUntilHeight) return true;
         LogPrintMessage("CMasternode::Check -- Masternode %s is unbanned and back in list now\n",
                         vin.prevout.ToStringShort());
-        // Else a single verifier could ban it again.
         nPoSeScore = 0;
-        verifiers.clear();
         return false;
     }
     if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) return false;
@@ -283,15 +281,13 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
     vchSig = mnb.vchSig;
     nProtocolVersion = mnb.nProtocolVersion;
     addr = mnb.addr;
-    if (!IsPoSeBanned()) {
-        nPoSeScore = 0;
-        nPoSeBanUntilHeight = 0;
-        verifiers.clear();
-    }
+    // A ban that the next check begins stays due.
+    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) nPoSeScore = 0;
     nLastCheckTime = 0;
 
-    // A ping of the old key says nothing about the new one.
+    // Neither the votes nor a ping of the old key say anything about the new one.
     if (fNewKey) {
+        FlagGovernanceItemsAsDirty();
         mnodeman.StorePing(*this, mnb.lastPing);
     } else {
         mnb.lastPing.CheckAndUpdate(this, true, connman);
@@ -364,23 +360,11 @@ arith_uint256 CMasternode::CalculateScore(const uint256& blockHash) const
 void CMasternode::FinishReading()
 {
     collateralKeyID = pubKeyCollateralAddress.GetID();
-    // The verifiers behind a score are not stored, and none may count twice.
-    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE && !IsPoSeVerified()) nPoSeScore = 0;
-}
-
-void CMasternode::CountVerification(const COutPoint& verifier, bool fPassed)
-{
-    if (!verifiers.insert(verifier).second) return;
-    if (fPassed) {
-        DecreasePoSeScore();
-    } else if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) {
-        ++nPoSeScore;
-    }
 }
 
 void CMasternode::DecreasePoSeScore()
 {
-    if (nPoSeScore > -MN_POSE_BAN_MAX_SCORE) --nPoSeScore;
+    if (nPoSeScore < MN_POSE_BAN_MAX_SCORE && !IsPoSeVerified()) --nPoSeScore;
 }
 
 void CMasternode::AddGovernanceVote(const uint256& hash)

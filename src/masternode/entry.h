@@ -15,7 +15,6 @@
 #include <climits>
 #include <cstdint>
 #include <map>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -159,14 +158,15 @@ public:
     arith_uint256 CalculateScore(const uint256& blockHash) const;
 
     bool IsPoSeVerified() const { return nPoSeScore <= -MN_POSE_BAN_MAX_SCORE; }
-    // What a verifier found out. Each counts once, until the next announcement or the end of a ban.
-    void CountVerification(const COutPoint& verifier, bool fPassed);
+    // A verifier found it at its address. That saves nobody from a ban.
+    void DecreasePoSeScore();
 
     // --- Governance ---
 
     void AddGovernanceVote(const uint256& hash);
     void RemoveGovernanceObject(const uint256& hash);
-    // Tells the list of every object that this masternode voted on.
+    // Tells the list of every object that this masternode voted on, since its votes no longer
+    // count.
     void FlagGovernanceItemsAsDirty() const;
     // 0 stands for now.
     void UpdateWatchdogVoteTime(uint64_t nWatchdogVoteTime = 0);
@@ -189,7 +189,4 @@ private:
     bool StaysBanned();
     int JudgeState() const;
     bool HasMissedBlocks() const;
-    void DecreasePoSeScore();
-
-    std::set<COutPoint> verifiers;  // the masternodes that confirmed the score
 };

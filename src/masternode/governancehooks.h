@@ -18,7 +18,8 @@ class CTxOut;
 
 // --- For the list ---
 
-// Tries again the objects, then the votes, that waited for their masternode to be listed.
+// Tries again the objects that waited for their masternode to be listed, and counts only the votes
+// that the listed keys signed.
 void GovernanceMasternodesAdded(CConnman& connman);
 // Drops the votes of the masternodes that left, which the list names in its dirty hashes.
 void GovernanceMasternodesRemoved();
@@ -35,6 +36,7 @@ int GetGovernanceVoteCount();
 
 void GovernanceUpdatedBlockTip(const CBlockIndex* tip, CConnman& connman);
 void DoGovernanceMaintenance(CConnman& connman);
+void RelayGovernanceVotes(CConnman& connman);
 
 // --- For the rules on the coinbase ---
 

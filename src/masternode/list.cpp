@@ -103,16 +103,6 @@ bool CMasternodeMan::GetPayeeRival(const COutPoint& outpoint, const CKeyID& coll
     return true;
 }
 
-bool CMasternodeMan::IsAddressTaken(const CService& addr, const CPubKey& pubKeyMasternode) const
-{
-    LOCK(cs);
-    return std::ranges::any_of(mapMasternodeEntries, [&](const auto& entry) {
-        const CMasternode& mn = entry.second;
-        return mn.addr == addr && mn.pubKeyMasternode != pubKeyMasternode &&
-               CMasternode::IsValidStateForAutoStart(mn.nState);
-    });
-}
-
 void CMasternodeMan::ForgetRanks()
 {
     LOCK(cs);

@@ -55,9 +55,6 @@ public:
     // Another entry whose collateral has that key, so that the two are paid like one.
     bool GetPayeeRival(const COutPoint& outpoint, const CKeyID& collateralKeyID,
                        masternode_info_t& infoRet) const;
-    // A running masternode with another operating key is announced at the address. Only one of the
-    // two can answer there, and the other gets banned.
-    bool IsAddressTaken(const CService& addr, const CPubKey& pubKeyMasternode) const;
     std::map<COutPoint, CMasternode> CopyMasternodeMap() const;
     // In the order of the outpoints, without a copy, under the list's lock.
     void ForEachMasternode(const std::function<void(const CMasternode&)>& visit) const;
@@ -124,7 +121,7 @@ public:
 
     bool AddGovernanceVote(const COutPoint& outpoint, const uint256& hashObject);
     void RemoveGovernanceObject(const uint256& hashObject);
-    // The objects on which entries had voted that have left the list.
+    // The objects on which entries had voted that have left the list or have a new key.
     void AddDirtyGovernanceObjectHash(const uint256& hash);
     std::vector<uint256> GetAndClearDirtyGovernanceObjectHashes();
 
@@ -292,7 +289,6 @@ private:
                              CPubKey& key2Ret) const;
     std::vector<CMasternode*> FindByAddress(const CService& addr);
     bool HasVerdict(const CMasternodeVerification& mnv) const;
-    void CountVerification(const char* caller, CMasternode& real, const COutPoint& verifier);
 
     int nCachedBlockHeight = 0;
     std::map<COutPoint, CMasternode> mapMasternodeEntries;

@@ -82,14 +82,10 @@ std::string FindLoss(const CMasternodeBroadcast& broadcast)
     const COutPoint& collateral = broadcast.vin.prevout;
     masternode_info_t listed;
     if (!mnodeman.GetMasternodeInfo(collateral, listed)) {
-        if (const std::string rival = FindPayeeRival(collateral); !rival.empty()) {
-            return "Its collateral lies at the same address as that of " + rival +
-                   ", so both together would earn as much as one";
-        }
-        return mnodeman.IsAddressTaken(broadcast.addr, broadcast.pubKeyMasternode)
-                   ? "Another masternode runs at " + broadcast.addr.ToString() +
-                         ", and each needs an address of its own"
-                   : "";
+        const std::string rival = FindPayeeRival(collateral);
+        return rival.empty() ? ""
+                             : "Its collateral lies at the same address as that of " + rival +
+                                   ", so both together would earn as much as one";
     }
     if (listed.sigTime == broadcast.sigTime || listed.addr != broadcast.addr ||
         listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
@@ -106,7 +102,7 @@ std::string FindLoss(const CMasternodeBroadcast& broadcast)
         mnodeman.IsMasternodePingedWithin(collateral, 2 * MN_MIN_PING_SECONDS)) {
         return "It is enabled and answers at " + listed.addr.ToString() +
                ". If it has moved, put its new address into masternode.conf and start the wallet "
-               "anew. Otherwise a start only costs it the payments of about one round";
+               "anew. Otherwise a start only costs it the payments of about five rounds";
     }
     return "";
 }

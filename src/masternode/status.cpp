@@ -27,10 +27,6 @@ std::string DescribeOtherEntry(const CService& address)
             elsewhere = mn.addr;
         }
     });
-    if (fOwn && mnodeman.IsAddressTaken(address, activeMasternode.pubKeyMasternode)) {
-        return "Another masternode is listed at " + address.ToString() +
-               ", and each needs an address of its own";
-    }
     if (fOwn) return "";
     std::string places;
     if (elsewhere.IsValid() && address.IsValid()) {

@@ -98,28 +98,6 @@ bool CMasternodeMan::HasVerdict(const CMasternodeVerification& mnv) const
     });
 }
 
-// A masternode answered at its address, so no other one that announced that address runs there.
-void CMasternodeMan::CountVerification(const char* caller, CMasternode& real,
-                                       const COutPoint& verifier)
-{
-    real.CountVerification(verifier, true);
-    int nFake = 0;
-    for (CMasternode* pmn : FindByAddress(real.addr)) {
-        // The answer fits every entry with this key.
-        if (pmn->pubKeyMasternode == real.pubKeyMasternode) continue;
-        pmn->CountVerification(verifier, false);
-        ++nFake;
-        LogPrintCategory("masternode",
-                         "CMasternodeMan::%s -- increased PoSe ban score for %s addr %s, new score "
-                         "%d\n",
-                         caller, pmn->vin.prevout.ToStringShort(), real.addr.ToString(),
-                         pmn->nPoSeScore);
-    }
-    if (nFake == 0) return;
-    LogPrintMessage("CMasternodeMan::%s -- PoSe score increased for %d fake masternodes, addr %s\n",
-                    caller, nFake, real.addr.ToString());
-}
-
 // --- The verifier asks ---
 
 void CMasternodeMan::DoFullVerificationStep(CConnman& connman)
@@ -322,7 +300,7 @@ void CMasternodeMan::ProcessVerifyReply(CNode* pnode, CMasternodeVerification& m
         real->vin.prevout.ToStringShort(), addr.ToString());
     netfulfilledman.AddFulfilledRequest(addr, MARK_DONE);
     if (!PublishVerification(mnv, *real, blockHash, connman)) return;
-    CountVerification("ProcessVerifyReply", *real, activeMasternode.GetCollateralOutpoint());
+    real->DecreasePoSeScore();
 }
 
 // Turns a good reply into a broadcast, if this masternode is started. False when signing fails.
@@ -443,5 +421,5 @@ void CMasternodeMan::ProcessVerifyBroadcast(CNode* pnode, CMasternodeVerificatio
     LogPrintMessage(
         "CMasternodeMan::ProcessVerifyBroadcast -- verified masternode %s for addr %s\n",
         verified->vin.prevout.ToStringShort(), mnv.addr.ToString());
-    CountVerification("ProcessVerifyBroadcast", *verified, mnv.vinMasternode2.prevout);
+    verified->DecreasePoSeScore();
 }

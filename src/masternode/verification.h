@@ -1,5 +1,8 @@
 // "mnv": the proof that a masternode really runs at the address that it announced.
 //
+// It speaks for that masternode and against no other: a few could sign such results against
+// anybody, and who missed some of them would list other masternodes as enabled.
+//
 // One record serves three stages. A masternode of the top ranks sends it unsigned to that address;
 // the node there returns it with the first signature; the asker names both masternodes, adds the
 // second signature and tells its peers.

@@ -23,6 +23,8 @@ void RunMasternodeMaintenance(uint32_t second, CConnman& connman)
     mnodeman.Check();
     // The first pass waits a moment for the list to arrive.
     if (second % MN_MIN_PING_SECONDS == 15) activeMasternode.ManageState(connman);
+    // Time enough for a newer vote to replace them.
+    if (second % 5 == 0) RelayGovernanceVotes(connman);
     if (second % 60 == 0) {
         mnodeman.ProcessMasternodeConnections(connman);
         mnodeman.CheckAndRemove(connman);

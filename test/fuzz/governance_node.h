@@ -32,7 +32,8 @@ struct GovernanceFuzzNode : FuzzNode {
         for (const int64_t later : {0, 601, 100000}) {
             SetMockTime(Params().GenesisBlock().nTime + later);
             manager.CheckMasternodeOrphanObjects(connman);
-            manager.CheckMasternodeOrphanVotes(connman);
+            manager.RecountVotes();
+            manager.CheckMasternodeOrphanVotes();
             manager.DoMaintenance(connman);
             LOCK(manager.cs);
             manager.Triggers().IsSuperblockTriggered(1500);

@@ -55,6 +55,7 @@ TEST_F(GovernanceMessage, WhatWasAnnouncedIsFetchedPassedOnAndServed)
     EXPECT_EQ(Announced(*other, MSG_GOVERNANCE_OBJECT), Hashes{object.GetHash()});
     peer->Send("govobjvote", vote);
     peer->Sync();
+    governance.RelayVotes(node.connman);
     EXPECT_EQ(Announced(*other, MSG_GOVERNANCE_OBJECT_VOTE), Hashes{vote.GetHash()});
 
     other->Send("getdata", invs);
@@ -157,6 +158,22 @@ TEST_F(GovernanceMessage, AProposalWaitsForItsConfirmationsAndNobodyIsBlamedForO
     EXPECT_TRUE(IsStored(proposal.GetHash()));
 }
 
+TEST_F(GovernanceMessage, AProposalWaitsWhileTheBlockWithItsFeeIsReplaced)
+{
+    const CTransaction fee = Pay({FeeOutput(Proposal().GetHash())});
+    const CGovernanceObject proposal = Proposal(fee.GetHash());
+    fTxIndex = true;
+    MineAndTell(1, {fee});
+    Offer(*peer, proposal);
+    const CBlockIndex* replacement = chain.MineOn(chainActive.Tip()->pprev, 2);
+    ASSERT_EQ(replacement, chainActive.Tip());
+    GovernanceUpdatedBlockTip(replacement, node.connman);
+    EXPECT_TRUE(governance.HaveObjectForHash(proposal.GetHash()));
+    MineAndTell(1, {fee});
+    MineAndTell(5);
+    EXPECT_TRUE(IsStored(proposal.GetHash()));
+}
+
 TEST_F(GovernanceMessage, OneSignedVoteWaitsForItsObject)
 {
     const CGovernanceObject object = Trigger(mns[0]);
@@ -176,18 +193,20 @@ TEST_F(GovernanceMessage, OneSignedVoteWaitsForItsObject)
 
     Pass(600);
     Store(object);
+    governance.RelayVotes(node.connman);
     EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), Hashes{first.GetHash()});
     peer->Send("getdata", std::vector{CInv(MSG_GOVERNANCE_OBJECT_VOTE, first.GetHash())});
     EXPECT_EQ(peer->Receive<CGovernanceVote>("govobjvote").GetHash(), first.GetHash());
     EXPECT_EQ(Score(), 0);
 }
 
-TEST_F(GovernanceMessage, OnePassAsksForAThousandMissingObjectsUntilTheirVotesExpire)
+TEST_F(GovernanceMessage, TenVotesOfEachMasternodeWaitForTheirObjectsUntilTheyExpire)
 {
-    for (int i = 1; i <= 1010; ++i) Cast(SignedVote(mns[0], ArithToUint256(i)));
+    for (int i = 1; i <= 20; ++i) Offer(*peer, SignedVote(mns[0], ArithToUint256(i)));
+    Offer(*peer, SignedVote(mns[1], ArithToUint256(20)));
+    EXPECT_EQ(AskedFor(*peer).size(), 11u);
     governance.DoMaintenance(node.connman);
-    for (int i = 0; i < 1000; ++i) peer->Receive("govsync");
-    EXPECT_TRUE(AskedFor(*peer).empty());
+    EXPECT_EQ(AskedFor(*peer).size(), 11u);
     Pass(601);
     governance.DoMaintenance(node.connman);
     EXPECT_TRUE(AskedFor(*peer).empty());
@@ -233,7 +252,8 @@ TEST_F(GovernanceMessage, ASyncRequestIsAnsweredWithWhatThePeerLacks)
 {
     const uint256 first = StoreTrigger(), second = StoreTrigger(), deleted = StoreTrigger();
     const CGovernanceVote known = SignedVote(mns[0], first), unknown = SignedVote(mns[1], first);
-    ASSERT_EQ(Cast(known) + Cast(unknown), "");
+    const CGovernanceVote replaced = SignedVote(mns[1], first, 1, 1, unknown.GetTimestamp() - 1);
+    for (const CGovernanceVote& vote : {known, replaced, unknown}) ASSERT_EQ(Cast(vote), "");
     for (int i : {0, 1}) Cast(SignedVote(mns[i], deleted, VOTE_SIGNAL_DELETE));
     governance.UpdateCachesAndClean();
     peer = node.Connect();

@@ -18,6 +18,13 @@ protected:
         return tinyformat::format("%d %d %d", stored.GetYesCount(signal), stored.GetNoCount(signal),
                                   stored.GetAbstainCount(signal));
     }
+    // Whether the node now asks that peer for the votes on an object.
+    bool IsAsked(TestPeer& peer)
+    {
+        RequestGovernanceObjectVotes(node.connman.CopyNodeVector(), node.connman);
+        peer.Sync();
+        return peer.TryReceive("govsync").has_value();
+    }
 
     const uint256 object = StoreTrigger();
 };
@@ -90,36 +97,70 @@ TEST_F(GovernanceTally, OfTwoVotesOfOneSecondTheSameCountsInWhateverOrder)
     }
 }
 
-TEST_F(GovernanceTally, AVoteWithANewKeyCountsOnceTheKeyIsKnown)
+TEST_F(GovernanceTally, OnlyVotesOfTheListedKeyCountAndTheOthersStay)
 {
     TestMasternode& mn = mns[1];
-    mn.key.MakeNewKey(true);
-    const auto peer = node.Connect();
-    const CGovernanceVote parked = SignedVote(mn, object);
-    const CGovernanceVote repeated = SignedVote(mn, StoreTrigger());
-    Offer(*peer, parked);
-    Offer(*peer, repeated);
-    EXPECT_EQ(peer->Receive<CTxIn>("ubeg").prevout, mn.outpoint);
-    EXPECT_EQ(Counts(), "0 0 0");
-
-    Pass(300);
-    ASSERT_TRUE(mns.Announce(mn.Broadcast()));
-    Offer(*peer, repeated);
-    EXPECT_TRUE(governance.HaveVoteForHash(repeated.GetHash()));
-    mnodeman.NotifyMasternodeUpdates(node.connman);
+    const CKey firstKey = mn.key;
+    const auto useKey = [&](const CKey& key) {
+        mn.key = key;
+        Pass(300);
+        ASSERT_TRUE(mns.Announce(mn.Broadcast()));
+        mnodeman.NotifyMasternodeUpdates(node.connman);
+    };
+    const CGovernanceVote vote = SignedVote(mn, object);
+    ASSERT_EQ(Cast(vote), "");
     EXPECT_EQ(Counts(), "1 0 0");
-    EXPECT_EQ(node.ScoreOf(*peer), 0);
+
+    CKey secondKey;
+    secondKey.MakeNewKey(true);
+    useKey(secondKey);
+    EXPECT_EQ(Counts(), "0 0 0");
+    // Whoever learned of the new key first has never had the other signature.
+    EXPECT_FALSE(governance.HaveVoteForHash(vote.GetHash()));
+    EXPECT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO, vote.GetTimestamp() - 1), "");
+    EXPECT_EQ(Counts(), "0 1 0");
+    useKey(firstKey);
+    EXPECT_EQ(Counts(), "1 0 0");
 }
 
-TEST_F(GovernanceTally, AForgedVoteDoesNotTakeThePlaceOfThoseWithANewKey)
+TEST_F(GovernanceTally, AVoteCanBeSignedAgainWithANewKey)
+{
+    TestMasternode& mn = mns[1];
+    const int64_t now = GetAdjustedTime();
+    ASSERT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_YES, now), "");
+    mn.key.MakeNewKey(true);
+    Pass(300);
+    ASSERT_TRUE(mns.Announce(mn.Broadcast()));
+    mnodeman.NotifyMasternodeUpdates(node.connman);
+    const auto peer = node.Connect();
+    const CGovernanceVote again = SignedVote(mn, object, 1, 1, now);
+    Offer(*peer, again);
+    EXPECT_EQ(Counts(), "1 0 0");
+    EXPECT_TRUE(governance.HaveVoteForHash(again.GetHash()));
+}
+
+TEST_F(GovernanceTally, OnlyTheVoteThatCountsIsPassedOn)
+{
+    const auto sender = node.Connect(), peer = node.Connect();
+    for (int time = 1; time <= 5; ++time) Offer(*sender, SignedVote(mns[0], object, 1, 1, time));
+    const CGovernanceVote last = SignedVote(mns[0], object, 1, 1, 6);
+    Offer(*sender, last);
+    EXPECT_TRUE(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE).empty());
+    governance.RelayVotes(node.connman);
+    EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), std::set{last.GetHash()});
+    governance.RelayVotes(node.connman);
+    EXPECT_TRUE(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE).empty());
+
+    // The owner of this node may close it at once.
+    const CGovernanceVote own = SignedVote(mns[1], object);
+    ASSERT_EQ(Cast(own), "");
+    EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), std::set{own.GetHash()});
+}
+
+TEST_F(GovernanceTally, VotesWithANewKeyAreAskedForAgainOnceItIsKnown)
 {
     const auto peer = node.Connect();
-    const auto isAsked = [&] {
-        RequestGovernanceObjectVotes(node.connman.CopyNodeVector(), node.connman);
-        peer->Sync();
-        return peer->TryReceive("govsync").has_value();
-    };
-    EXPECT_TRUE(isAsked());
+    EXPECT_TRUE(IsAsked(*peer));
     TestMasternode& mn = mns[1];
     mn.key.MakeNewKey(true);
     Offer(*peer, SignedVote(mn, object, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO));
@@ -127,13 +168,14 @@ TEST_F(GovernanceTally, AForgedVoteDoesNotTakeThePlaceOfThoseWithANewKey)
     const CGovernanceVote votes[] = {SignedVote(mn, object),
                                      SignedVote(mn, object, VOTE_SIGNAL_VALID)};
     for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
-    EXPECT_FALSE(isAsked());
+    EXPECT_EQ(peer->Receive<CTxIn>("ubeg").prevout, mn.outpoint);
+    EXPECT_FALSE(IsAsked(*peer));
 
     Pass(300);
     ASSERT_TRUE(mns.Announce(mn.Broadcast()));
     mnodeman.NotifyMasternodeUpdates(node.connman);
-    EXPECT_TRUE(isAsked());
-    EXPECT_FALSE(isAsked());
+    EXPECT_TRUE(IsAsked(*peer));
+    EXPECT_FALSE(IsAsked(*peer));
     for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
     EXPECT_EQ(Counts(), "1 0 0");
     EXPECT_EQ(Counts(VOTE_SIGNAL_VALID), "1 0 0");
@@ -194,33 +236,20 @@ TEST_F(GovernanceTally, TheVotesOfAMasternodeLeaveWithIt)
     EXPECT_TRUE(Stored(object).IsSetCachedFunding());
 }
 
-TEST_F(GovernanceTally, AVoteWaitsForItsMasternodeAndIsThenServed)
+TEST_F(GovernanceTally, TheVoteOfAnUnlistedMasternodeIsAskedForAgainOnceItIsListed)
 {
+    const auto peer = node.Connect();
+    EXPECT_TRUE(IsAsked(*peer));
     const TestMasternode& late = mns.Make();
     const CGovernanceVote vote = SignedVote(late, object);
     EXPECT_THAT(Cast(vote), HasSubstr("Masternode index not found"));
-    GovernanceMasternodesAdded(node.connman);
-    EXPECT_EQ(Stored(object).GetOrphanVoteCount(), 1u);
+    EXPECT_FALSE(IsAsked(*peer));
 
     ASSERT_TRUE(mns.Announce(late.Broadcast()));
     mnodeman.NotifyMasternodeUpdates(node.connman);
+    EXPECT_TRUE(IsAsked(*peer));
+    EXPECT_EQ(Cast(vote), "");
     EXPECT_EQ(Counts(), "1 0 0");
-    EXPECT_TRUE(governance.HaveVoteForHash(vote.GetHash()));
-    EXPECT_EQ(Stored(object).GetOrphanVoteCount(), 0u);
-}
-
-TEST_F(GovernanceTally, VotesOfInventedMasternodesAreBoundedAndExpire)
-{
-    auto wire = OverTheWire<WireVote>(SignedVote(mns[0], object));
-    for (wire.vin.prevout.n = 100; wire.vin.prevout.n < 1200; ++wire.vin.prevout.n) {
-        Cast(OverTheWire<CGovernanceVote>(wire));
-    }
-    Pass(600);
-    governance.DoMaintenance(node.connman);
-    EXPECT_EQ(Stored(object).GetOrphanVoteCount(), 1000u);
-    Pass(1);
-    governance.DoMaintenance(node.connman);
-    EXPECT_EQ(Stored(object).GetOrphanVoteCount(), 0u);
 }
 
 }  // namespace

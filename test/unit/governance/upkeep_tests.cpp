@@ -128,8 +128,6 @@ TEST_F(GovernanceUpkeep, EverythingStoredComesBack)
     CGovernanceVote invalid = SignedVote(mns[1], trigger);
     invalid.Sign(mns[2].key, mns[2].PubKey());
     Cast(invalid);
-    const CGovernanceObject missing = Trigger(mns[2]);
-    Cast(SignedVote(mns[2], missing.GetHash()));
 
     const std::string body = Save();
     ScopedGovernance::Renew();
@@ -138,7 +136,10 @@ TEST_F(GovernanceUpkeep, EverythingStoredComesBack)
     EXPECT_EQ(governance.GetVoteCount(), 2);
     EXPECT_TRUE(IsSuperblockTriggered(1500));
     EXPECT_THAT(Cast(invalid), HasSubstr("Old invalid vote"));
-    EXPECT_EQ(Stored(Store(missing)).GetYesCount(VOTE_SIGNAL_FUNDING), 1);
+    // The masternode may have got another key meanwhile.
+    mns[0].Edit([&](CMasternode& entry) { entry.pubKeyMasternode = mns[1].PubKey(); });
+    governance.UpdateCachesAndClean();
+    EXPECT_FALSE(IsSuperblockTriggered(1500));
 
     std::string otherVersion = body.substr(0, body.size() / 2);
     otherVersion[29] = '1';

@@ -160,10 +160,12 @@ TEST_F(EntryTest, BanLastsAsManyBlocksAsTheListIsLong)
     masternodes.Add();
     masternodes.Add();
     ASSERT_TRUE(mnodeman.PoSeBan(mn.outpoint));
-    EXPECT_EQ(Checked(mn), "POSE_BAN");
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast(-1)));
+    EXPECT_EQ(Checked(mn), "POSE_BAN") << "nor does one before the next check prevent it";
     chain.Mine(2);
     EXPECT_EQ(Checked(mn), "POSE_BAN");
-    EXPECT_TRUE(masternodes.Announce(mn.Broadcast(-1)));
+    PassTime(30);
+    EXPECT_TRUE(masternodes.Announce(mn.Broadcast()));
     EXPECT_EQ(Checked(mn), "POSE_BAN") << "a new start ends no ban";
     chain.Mine();
     EXPECT_EQ(Checked(mn), "PRE_ENABLED");

@@ -127,13 +127,6 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
     mn.Edit([](CMasternode& entry) { entry.FlagGovernanceItemsAsDirty(); });
     EXPECT_THAT(mnodeman.GetAndClearDirtyGovernanceObjectHashes(), ElementsAre(kept));
 
-    // Who has verified it is not stored, so a score that is not complete begins anew.
-    for (const auto& [stored, loaded] : {std::pair{4, 0}, {-4, 0}, {5, 5}, {-5, -5}}) {
-        mn.Edit([score = stored](CMasternode& entry) { entry.nPoSeScore = score; });
-        Load(Stored());
-        EXPECT_EQ(mn.Entry().nPoSeScore, loaded);
-    }
-
     const std::string half = body.substr(0, body.size() / 2);
     EXPECT_THROW(Load(half), std::ios_base::failure);
     std::string otherVersion = half;

@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace
@@ -174,15 +175,14 @@ TEST_F(LocalMasternodeTest, SaysThatItsClockIsWrong)
     EXPECT_THAT(Pass(), HasSubstr("clock is 45 seconds ahead of"));
 }
 
-TEST_F(LocalMasternodeTest, SaysWhyItIsBanned)
+TEST_F(LocalMasternodeTest, RunsBesideAnotherOneAtItsAddressAndSaysThatItIsBanned)
 {
     const TestMasternode& own = BecomeListed();
     const TestMasternode& other = masternodes.Add();
     other.Edit([&](CMasternode& entry) { entry.addr = self.address; });
     ASSERT_EQ(Pass(), STARTED);
     ASSERT_TRUE(mnodeman.PoSeBan(own.outpoint));
-    EXPECT_THAT(Pass(), HasSubstr("in POSE_BAN state. Another masternode is listed at " +
-                                  self.address.ToString()));
+    EXPECT_THAT(Pass(), EndsWith("in POSE_BAN state"));
 }
 
 TEST_F(LocalMasternodeTest, SaysThatAnotherOneIsPaidAtItsAddress)

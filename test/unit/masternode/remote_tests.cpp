@@ -25,26 +25,6 @@ TEST_F(RemoteTest, OnlyWhatAStartWouldHarmIsLeftAlone)
     EXPECT_EQ(FindLoss(mn.Broadcast()), "");
 }
 
-TEST_F(RemoteTest, ATakenNetworkAddressIsNamed)
-{
-    const TestMasternode& first = masternodes.Add();
-    TestMasternode& second = masternodes.Make();
-    second.addr = first.addr;
-    EXPECT_THAT(FindLoss(second.Broadcast()),
-                HasSubstr("Another masternode runs at " + first.addr.ToString()));
-    ASSERT_TRUE(masternodes.Announce(second.Broadcast()));
-    PassTime(1);
-    mnodeman.PoSeBan(second.outpoint);
-    EXPECT_THAT(mnodeman.UpdateMasternodeList(second.Broadcast(), masternodes.connman),
-                HasSubstr("banned, since another one answers at its address, try again in"));
-
-    TestMasternode& successor = masternodes.Make();
-    successor.addr = first.addr;
-    masternodes.Spend(first);
-    mnodeman.Check();
-    EXPECT_EQ(FindLoss(successor.Broadcast()), "");
-}
-
 TEST_F(RemoteTest, ASharedAddressIsNamedBeforeTheFirstStartAlone)
 {
     const TestMasternode& first = masternodes.Add();

@@ -97,7 +97,7 @@ TEST_F(VerificationTest, ResultCountsOnceAndForgeriesNever)
     replay.vinMasternode2.scriptSig << OP_1;
     peer.Send("mnv", replay);
     EXPECT_THAT((std::vector{ScoreOf(real), ScoreOf(pretender), ScoreOf(neighbour)}),
-                ElementsAre(-1, 1, 0));
+                ElementsAre(-1, 0, 0));
 
     for (const bool kept : {true, false}) {
         mnodeman.UpdatedBlockTip(chain.Mine(kept ? 9 : 1));
@@ -106,37 +106,26 @@ TEST_F(VerificationTest, ResultCountsOnceAndForgeriesNever)
     }
 }
 
-TEST_F(VerificationTest, EachVerifierCountsOnceHoweverOftenItSigns)
+TEST_F(VerificationTest, ManyVerifiersBanNobodyElseAtTheAddressAndEndNoBan)
 {
-    TestMasternode &victim = Rank(12), &impostor = Rank(13);
-    Move(impostor, victim.addr);
-    const auto tell = [&](int rank, int height, int nonce) {
-        peer.Send("mnv", Result(impostor, masternodes.AtRank(rank, height), height, nonce));
+    TestMasternode &victim = Rank(12), &accomplice = Rank(13);
+    Move(accomplice, victim.addr);
+    const auto verify = [&](int height) {
+        for (int rank = 1; rank <= POSE_VERIFY_TOP_RANKS; ++rank) {
+            const TestMasternode& verifier = masternodes.AtRank(rank, height);
+            if (verifier.outpoint == accomplice.outpoint) continue;
+            peer.Send("mnv", Result(accomplice, verifier, height));
+        }
     };
-    for (int nonce = 0; nonce < 9; ++nonce) tell(1, HEIGHT, nonce);
-    EXPECT_EQ(ScoreOf(victim), 1);
-    EXPECT_EQ(ScoreOf(impostor), -1);
+    verify(HEIGHT);
+    EXPECT_EQ(Checked(victim), "ENABLED");
+    EXPECT_EQ(ScoreOf(accomplice), -MN_POSE_BAN_MAX_SCORE);
 
-    // The result is forgotten after ten blocks, who gave it is not.
-    const COutPoint verifier = Rank(1).outpoint;
-    int height = HEIGHT + 11, rank = 0;
-    do {
-        mnodeman.UpdatedBlockTip(chain.Mine(height + 1 - chainActive.Height()));
-        ASSERT_TRUE(mnodeman.GetMasternodeRank(verifier, rank, height, POSE_VERIFY_MIN_PROTOCOL));
-    } while (rank > POSE_VERIFY_TOP_RANKS && ++height);
+    mnodeman.UpdatedBlockTip(chain.Mine(10));
     mnodeman.CheckAndRemove(masternodes.connman);
-    tell(rank, height, 0);
-    EXPECT_EQ(ScoreOf(victim), 1);
-    for (int other = 1; other <= POSE_VERIFY_TOP_RANKS; ++other) tell(other, height, 1);
-    EXPECT_EQ(Checked(victim), "POSE_BAN");
-}
-
-TEST_F(VerificationTest, AnEntryBesideAVerifiedOneIsNoImpostor)
-{
-    Move(masternodes[1], masternodes[0].addr);
-    masternodes[0].Edit([](CMasternode& entry) { entry.nPoSeScore = -5; });
-    for (int blocks = 0; blocks < 6; ++blocks) mnodeman.UpdatedBlockTip(chain.Mine());
-    EXPECT_EQ(Checked(masternodes[1]), "ENABLED");
+    mnodeman.PoSeBan(accomplice.outpoint);
+    verify(chainActive.Height() - 1);
+    EXPECT_EQ(Checked(accomplice), "POSE_BAN");
 }
 
 // A node with connections. Every masternode's address is a closed port of the loopback, so nothing
@@ -208,7 +197,7 @@ TEST_F(VerifierTest, AsksEveryTenthBehindItselfAndPublishesAGoodAnswer)
     EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 40);
     EXPECT_EQ(PointsAfter(*peer, Answer(request, real)), 40);
     EXPECT_EQ(ScoreOf(real), -1);
-    EXPECT_EQ(ScoreOf(pretender), 1);
+    EXPECT_EQ(ScoreOf(pretender), 0);
     EXPECT_EQ(ScoreOf(borrower), 0);
 
     audience->Send("getdata", audience->Receive<std::vector<CInv>>("inv"));

@@ -76,7 +76,7 @@ TEST_F(GovernanceCommands, AnswerBadInputWithTheirOwnTexts)
         {{"prepare", "0", "1", "1", tooLong}, "-8 Object data exceeds"},
         {{"prepare", "x", "1", "1", ""}, "-8 fee-txid, parameter 1 must be"},
         {{"prepare", "0", "3.0", "1", ""}, badCast},
-        {{"prepare", "0", "1", "2147483648", ""}, badCast},
+        {{"prepare", "0", "1", "9223372036854775808", ""}, badCast},
         {{"prepare", "0", "+3", "-2147483648", ""}, "-32603 Governance object is not valid - "},
         {{"prepare", "0", "1", "1", WatchdogData()}, "-8 Trigger and watchdog objects need not"},
         {{"prepare", "0", "1", "1", ProposalData()}, "-32603 Error making collateral transaction"},
@@ -222,8 +222,9 @@ TEST_F(GovernanceCommands, VoterawTakesASignatureMadeElsewhere)
 
 TEST_F(GovernanceCommands, ListsAreFilteredAndDiffGoesOnFromTheLastOne)
 {
+    mns.RunAs(mns[1], *g_connman);
     SetMockTime(int64_t{INT32_MAX} + 1000);
-    const std::string first = StoreTrigger();
+    const std::string first = Result(Submission(TriggerData(1500, TestAddress(1), "1"))).get_str();
     SetMockTime(GetTime() + 1);
     const UniValue listed = Result({"list"})[first];
     const std::string head =

@@ -87,7 +87,7 @@ CGovernanceObject ObjectFromParams(const UniValue& params, const char* parentNam
     const std::string& strRevision = params[2].get_str();
     const std::string& strTime = params[3].get_str();
     const auto revision = boost::lexical_cast<int32_t>(strRevision);
-    const auto time = boost::lexical_cast<int32_t>(strTime);
+    const auto time = boost::lexical_cast<int64_t>(strTime);
     CGovernanceObject object(parent, revision, time, feeTxid, DataFromValue(params[4]));
     if (object.GetObjectType() == GOVERNANCE_OBJECT_PROPOSAL) RequireValidProposal(object);
     return object;

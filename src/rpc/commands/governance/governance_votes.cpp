@@ -56,13 +56,11 @@ struct Ballot {
 // Why an attempt failed; nothing when it did not.
 using Failure = std::optional<std::string>;
 
-Failure CountAndRelay(const CGovernanceVote& vote)
+Failure Count(const CGovernanceVote& vote)
 {
-    CConnman& connman = EnsureConnman();
     CGovernanceException exception;
-    if (!governance.ProcessVote(nullptr, vote, exception, connman)) return exception.what();
-    vote.Relay(connman);
-    return std::nullopt;
+    if (governance.ProcessVote(nullptr, vote, exception, EnsureConnman())) return std::nullopt;
+    return exception.what();
 }
 
 Failure Cast(const Ballot& ballot, const COutPoint& masternode, const CKey& key,
@@ -76,7 +74,7 @@ Failure Cast(const Ballot& ballot, const COutPoint& masternode, const CKey& key,
         vote.SetTime(std::max(vote.GetTimestamp(), cast.GetTimestamp() + 1));
     }
     if (!vote.Sign(key, pubkey)) return "Failure to sign.";
-    return CountAndRelay(vote);
+    return Count(vote);
 }
 
 class Report
@@ -149,7 +147,7 @@ UniValue voteraw(const UniValue& params, bool fHelp)
                            "Failure to find masternode in list : " + masternode.ToStringShort());
     }
     if (!vote.IsValid(true)) throw JSONRPCError(RPC_INTERNAL_ERROR, "Failure to verify vote.");
-    if (const Failure failure = CountAndRelay(vote)) {
+    if (const Failure failure = Count(vote)) {
         throw JSONRPCError(RPC_INTERNAL_ERROR, "Error voting : " + *failure);
     }
     return "Voted successfully";
