@@ -1,5 +1,6 @@
 #include "qt/pages/receive/receiverequestdialog.h"
 
+#include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/pages/receive/qrimagewidget.h"
 #include "qt/payments/uri.h"
@@ -75,6 +76,12 @@ void ReceiveRequestDialog::setInfo(const SendCoinsRecipient& request)
     showRequest();
 }
 
+void ReceiveRequestDialog::setWatched(bool isWatched)
+{
+    watched = isWatched;
+    showRequest();
+}
+
 void ReceiveRequestDialog::showRequest()
 {
     if (!model) return;
@@ -94,6 +101,7 @@ QString ReceiveRequestDialog::summary(const QString& uri) const
 
     add(tr("URI"), "<a href=\"" + HtmlEscape2(uri) + "\">" + HtmlEscape(uri) + "</a>");
     add(tr("Address"), HtmlEscape(info.address));
+    if (watched) html += HtmlEscape(AddressTableModel::watchedNote()) + "<br>";
     if (info.fIsAsset) add(tr("Currency"), HtmlEscape(AssetText::name(info.assetName, {})));
     if (info.amount != 0) {
         add(tr("Amount"),

@@ -21,6 +21,8 @@ public:
 
     void setModel(OptionsModel* model);
     void setInfo(const SendCoinsRecipient& request);
+    // Whether the wallet lacks the key of its address.
+    void setWatched(bool isWatched);
 
 private:
     QLayout* buildButtonRow();
@@ -30,6 +32,7 @@ private:
 
     OptionsModel* model = nullptr;
     SendCoinsRecipient info;
+    bool watched = false;
 
     QRImageWidget* lblQRCode;
     QTextEdit* outUri;
