@@ -62,6 +62,12 @@ QLayout* ReceiveRequestDialog::buildButtonRow()
     return row;
 }
 
+void ReceiveRequestDialog::setWatched(bool isWatched)
+{
+    watched = isWatched;
+    showRequest();
+}
+
 void ReceiveRequestDialog::setModel(OptionsModel* newModel)
 {
     model = newModel;
@@ -73,12 +79,6 @@ void ReceiveRequestDialog::setModel(OptionsModel* newModel)
 void ReceiveRequestDialog::setInfo(const SendCoinsRecipient& request)
 {
     info = request;
-    showRequest();
-}
-
-void ReceiveRequestDialog::setWatched(bool isWatched)
-{
-    watched = isWatched;
     showRequest();
 }
 
@@ -101,7 +101,6 @@ QString ReceiveRequestDialog::summary(const QString& uri) const
 
     add(tr("URI"), "<a href=\"" + HtmlEscape2(uri) + "\">" + HtmlEscape(uri) + "</a>");
     add(tr("Address"), HtmlEscape(info.address));
-    if (watched) html += HtmlEscape(AddressTableModel::watchedNote()) + "<br>";
     if (info.fIsAsset) add(tr("Currency"), HtmlEscape(AssetText::name(info.assetName, {})));
     if (info.amount != 0) {
         add(tr("Amount"),
@@ -114,5 +113,6 @@ QString ReceiveRequestDialog::summary(const QString& uri) const
     if (!info.message.isEmpty())
         add(tr("Message"), HtmlEscape(OutsideText::line(info.message, info.message.size())));
     if (!info.fIsAsset) add(tr("Quicklock"), info.fUseQuicklock ? tr("Yes") : tr("No"));
+    if (watched) html += "<br>" + HtmlEscape(AddressTableModel::watchedNote());
     return html;
 }

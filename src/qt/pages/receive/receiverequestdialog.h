@@ -19,10 +19,10 @@ class ReceiveRequestDialog : public QDialog
 public:
     explicit ReceiveRequestDialog(QWidget* parent = nullptr);
 
+    // Whether the wallet lacks the key of the request's address.
+    void setWatched(bool isWatched);
     void setModel(OptionsModel* model);
     void setInfo(const SendCoinsRecipient& request);
-    // Whether the wallet lacks the key of its address.
-    void setWatched(bool isWatched);
 
 private:
     QLayout* buildButtonRow();
@@ -30,9 +30,9 @@ private:
     // Markup.
     QString summary(const QString& uri) const;
 
+    bool watched = false;
     OptionsModel* model = nullptr;
     SendCoinsRecipient info;
-    bool watched = false;
 
     QRImageWidget* lblQRCode;
     QTextEdit* outUri;
