@@ -12,8 +12,8 @@ bool CWallet::SetAddressBook(const CTxDestination& address, const std::string& s
         fStored = addressBook.Set(address, strName, purpose);
         if (const auto* id = std::get_if<CKeyID>(&address)) keyPool.TakeFromPool(*id);
     }
-    NotifyAddressBookChanged(this, address, strName, ::IsMine(*this, address) != MINE_NO, purpose,
-                             fKnown ? CHANGE_UPDATED : CHANGE_NEW);
+    NotifyAddressBookChanged(this, address, strName, ::IsMine(*this, address) == MINE_SPENDABLE,
+                             purpose, fKnown ? CHANGE_UPDATED : CHANGE_NEW);
     return fStored;
 }
 
@@ -24,7 +24,7 @@ bool CWallet::DelAddressBook(const CTxDestination& address)
         LOCK(cs_wallet);
         fStored = addressBook.Erase(address);
     }
-    NotifyAddressBookChanged(this, address, "", ::IsMine(*this, address) != MINE_NO, "",
+    NotifyAddressBookChanged(this, address, "", ::IsMine(*this, address) == MINE_SPENDABLE, "",
                              CHANGE_DELETED);
     return fStored;
 }

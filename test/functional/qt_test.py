@@ -81,9 +81,16 @@ class WindowedTest(desktop.DesktopTest):
         peer = self.node(program=framework.KOVAD_LOWHEIGHTS)
         peer.start()
         peer.generate(600)
+
+        def lose_display():
+            self.xdotool("windowkill", window)
+
         endings = {"Exit": lambda: self.press(window, "ctrl+q"),
                    "close": lambda: self.press(window, "alt+F4"),
                    "SIGTERM": lambda: node.process.send_signal(signal.SIGTERM),
+                   "the loss of the display": lose_display,
+                   "Exit and the loss of the display": lambda: (self.press(window, "ctrl+q"),
+                                                                lose_display()),
                    "stop": lambda: node.call("stop")}
         for name, end in endings.items():
             with self.subTest(name):

@@ -26,6 +26,7 @@
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <stdexcept>
 #include <vector>
 
 namespace
@@ -58,6 +59,15 @@ double FittingScale(const QScreen& screen)
         std::min(room.width() / SMALLEST_SCREEN.width(), room.height() / SMALLEST_SCREEN.height());
     return std::min(asked, std::max(largest, 1.0));
 }
+
+// When the display goes away, the toolkit calls exit() within the event loop. That destroys what
+// belongs to the window thread before the globals, which the node's threads still use.
+struct DisplayLoss {
+    ~DisplayLoss()
+    {
+        if (qApp) static_cast<QuenaryApplication*>(qApp)->endWithoutDisplay();
+    }
+};
 }  // namespace
 
 QuenaryApplication::QuenaryApplication(int& argc, char** argv)
@@ -160,6 +170,8 @@ void QuenaryApplication::startThread()
     connect(core.get(), &QuenaryCore::runawayException, this,
             &QuenaryApplication::handleRunawayException);
     coreThread.start();
+    if (!coreThread.isRunning()) throw std::runtime_error("The system gives no thread");
+    thread_local const DisplayLoss displayLoss;
 }
 
 void QuenaryApplication::initializeResult(bool success)
@@ -253,6 +265,20 @@ void QuenaryApplication::requestShutdown()
     walletModel.reset();
     clientModel.reset();
     QMetaObject::invokeMethod(core.get(), &QuenaryCore::shutdown);
+}
+
+void QuenaryApplication::endWithoutDisplay()
+{
+    if (!core) return;
+    window->closeBridge();
+    if (!shuttingDown) {
+        StartShutdown();
+        if (walletModel) walletModel->stop();
+        QMetaObject::invokeMethod(core.get(), &QuenaryCore::shutdown);
+    }
+    const auto nothing = [] {};  // behind all that the core thread has to do
+    QMetaObject::invokeMethod(core.get(), nothing, Qt::BlockingQueuedConnection);
+    std::_Exit(returnValue);
 }
 
 void QuenaryApplication::shutdownResult()

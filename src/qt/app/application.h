@@ -44,6 +44,9 @@ public:
     // window and returns at once, the second returns when the node has stopped.
     void requestInitialize();
     void shutDown();
+    // Ends the node in order and the process at once, without an event loop or a destructor.
+    // Returns when no node runs.
+    void endWithoutDisplay();
 
     QuenaryGUI* getWindow() const { return window.get(); }
     // Null while the node does not run; the wallet model also when the wallet is disabled.

@@ -51,8 +51,12 @@ void AddressBookPage::buildTable()
     tableView =
         withToolTip(tr("Right-click to edit address or label"), named<QTableView>("tableView"));
     tableView->setContextMenuPolicy(Qt::CustomContextMenu);
+    // Not by typing: whoever looks for a contact would rename the selected one.
+    tableView->setEditTriggers(QAbstractItemView::DoubleClicked |
+                               QAbstractItemView::EditKeyPressed);
     tableView->setTabKeyNavigation(false);
     tableView->setAlternatingRowColors(true);
+    tableView->setTextElideMode(Qt::ElideMiddle);  // a long label may end in a mark
     tableView->setSelectionMode(QAbstractItemView::SingleSelection);
     tableView->setSelectionBehavior(QAbstractItemView::SelectRows);
     tableView->setSortingEnabled(true);
@@ -133,6 +137,12 @@ void AddressBookPage::setModel(AddressTableModel* newModel)
     proxy->setFilterFixedString(tab == SendTab ? AddressTableModel::Send
                                                : AddressTableModel::Receive);
     proxy->setSourceModel(model);
+    // Before the view hears of it: it would select the neighbour.
+    connect(proxy, &QAbstractItemModel::rowsAboutToBeRemoved, this,
+            [this](const QModelIndex&, int first, int last) {
+                const int row = tableView->currentIndex().row();
+                if (row >= first && row <= last) tableView->selectionModel()->clear();
+            });
     tableView->setModel(proxy);
     tableView->sortByColumn(AddressTableModel::LabelColumn, Qt::AscendingOrder);
 
@@ -146,6 +156,10 @@ void AddressBookPage::setModel(AddressTableModel* newModel)
     connect(tableView->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &AddressBookPage::selectionChanged);
     connect(model, &QAbstractItemModel::rowsInserted, this, &AddressBookPage::selectNewAddress);
+    connect(model, &AddressTableModel::addressChanged, this,
+            [this](const QString& from, const QString& to) {
+                if (selectedAddress().data().toString() == from) addressToSelect = to;
+            });
     selectionChanged();
 }
 

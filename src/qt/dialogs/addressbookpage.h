@@ -52,7 +52,7 @@ private:
     AddressTableModel* model = nullptr;
     QSortFilterProxyModel* proxy = nullptr;
     QString pickedAddress;
-    // The row of a new entry arrives later than the entry's dialog closes.
+    // The row of a new or changed address arrives later than the edit ends.
     QString addressToSelect;
 
     QTableView* tableView;

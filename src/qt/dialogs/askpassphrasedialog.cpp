@@ -1,6 +1,7 @@
 #include "qt/dialogs/askpassphrasedialog.h"
 
 #include "qt/models/walletmodel.h"
+#include "qt/util/backgroundjob.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
@@ -19,7 +20,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QThread>
 
 #include <algorithm>
 #include <string_view>
@@ -217,7 +217,7 @@ bool AskPassphraseDialog::runEncryption(const SecureString& passphrase,
 
     CWallet* const wallet = model->getWallet();
     bool encrypted = false;
-    const std::unique_ptr<QThread> encryptThread(QThread::create([&] {
+    const auto encrypt = [&] {
         const bool wasEncrypted = wallet->IsCrypted();
         try {
             encrypted = wallet->EncryptWallet(passphrase);
@@ -227,11 +227,13 @@ bool AskPassphraseDialog::runEncryption(const SecureString& passphrase,
             // The user must not believe that the passphrase can be forgotten.
             encrypted = !wasEncrypted && wallet->IsCrypted();
         }
-    }));
-    connect(encryptThread.get(), &QThread::finished, &encryptingBox, &QDialog::accept);
-    encryptThread->start();
-    encryptingBox.exec();
-    encryptThread->wait();  // a shutdown closes the box early
+        return encrypted;
+    };
+    {
+        BackgroundJob job;  // a shutdown closes the box early, and then its end waits
+        job.start(encrypt, [&](bool) { encryptingBox.accept(); });
+        encryptingBox.exec();
+    }
     return encrypted;
 }
 

@@ -146,6 +146,14 @@
         <source>The change could not be written to the wallet file.</source>
         <translation>无法将更改写入钱包文件。</translation>
     </message>
+    <message>
+        <source>watch-only</source>
+        <translation>观察地址</translation>
+    </message>
+    <message>
+        <source>This wallet only watches the address. Whoever has its key gets what is paid there.</source>
+        <translation>此钱包只观察该地址。付到该地址的款项归持有其私钥的人所有。</translation>
+    </message>
 </context>
 <context>
     <name>ApplicationsRegistry</name>

@@ -146,6 +146,14 @@
         <source>The change could not be written to the wallet file.</source>
         <translation>無法將變更寫入錢包檔案。</translation>
     </message>
+    <message>
+        <source>watch-only</source>
+        <translation>觀察位址</translation>
+    </message>
+    <message>
+        <source>This wallet only watches the address. Whoever has its key gets what is paid there.</source>
+        <translation>此錢包只觀察該位址。付到該位址的款項歸持有其私鑰的人所有。</translation>
+    </message>
 </context>
 <context>
     <name>ApplicationsRegistry</name>

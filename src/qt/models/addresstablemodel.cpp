@@ -83,20 +83,22 @@ AddressTableModel::AddressTableModel(CWallet* wallet, WalletModel* parent)
     {
         LOCK(wallet->cs_wallet);
         for (const auto& [destination, data] : wallet->addressBook) {
-            const bool isMine = IsMine(*wallet, destination) != MINE_NO;
-            entries.push_back({typeOf(QString::fromStdString(data.purpose), isMine),
-                               QString::fromStdString(data.name), TextOf(destination)});
+            entries.push_back(entryOf(TextOf(destination), QString::fromStdString(data.name),
+                                      IsMine(*wallet, destination) == MINE_SPENDABLE,
+                                      QString::fromStdString(data.purpose)));
         }
     }
     std::ranges::sort(entries, std::less<>(), &Entry::address);
 }
 
-AddressTableModel::Entry::Type AddressTableModel::typeOf(const QString& purpose, bool isMine)
+AddressTableModel::Entry AddressTableModel::entryOf(const QString& address, const QString& label,
+                                                    bool isMine, const QString& purpose)
 {
-    if (purpose == "send") return Entry::SendingEntry;
-    if (purpose == "receive") return Entry::ReceivingEntry;
-    if (purpose != "unknown" && !purpose.isEmpty()) return Entry::HiddenEntry;
-    return isMine ? Entry::ReceivingEntry : Entry::SendingEntry;
+    const bool untold = purpose == "unknown" || purpose.isEmpty();
+    if (purpose == "receive" || (untold && isMine)) {
+        return {Entry::ReceivingEntry, label, address, !isMine};
+    }
+    return {purpose == "send" || untold ? Entry::SendingEntry : Entry::HiddenEntry, label, address};
 }
 
 int AddressTableModel::rowCount(const QModelIndex& parent) const
@@ -118,7 +120,10 @@ QVariant AddressTableModel::data(const QModelIndex& index, int role) const
         case Qt::EditRole:
             if (index.column() == AddressColumn) return entry.address;
             if (role == Qt::EditRole) return entry.label;
-            return entry.label.isEmpty() ? tr("(no label)") : OutsideText::line(entry.label);
+            return (entry.label.isEmpty() ? tr("(no label)") : OutsideText::line(entry.label)) +
+                   (entry.watched ? " (" + tr("watch-only") + ")" : "");
+        case Qt::ToolTipRole:
+            return entry.watched ? watchedNote() : QVariant();
         case Qt::FontRole:
             return index.column() == AddressColumn ? GUIUtil::fixedPitchFont() : QVariant();
         case EntryTypeRole:
@@ -159,7 +164,12 @@ bool AddressTableModel::setData(const QModelIndex& index, const QVariant& value,
 
 bool AddressTableModel::editRow(int row, const QString& label, const QString& address)
 {
-    return row >= 0 && row < rowCount() && finishEdit(change(entries[row], label, address));
+    if (row < 0 || row >= rowCount()) return false;
+    const Entry before = entries[row];
+    if (!finishEdit(change(before, label, address))) return false;
+    const QString changed = TextOf(DestinationOf(address));
+    if (changed != before.address) Q_EMIT addressChanged(before.address, changed);
+    return true;
 }
 
 AddressTableModel::AddressEditStatus AddressTableModel::change(const Entry& entry,
@@ -236,6 +246,16 @@ bool AddressTableModel::finishEdit(AddressEditStatus status)
     return status == EditOk;
 }
 
+bool AddressTableModel::isWatched(const QString& address) const
+{
+    return IsMine(*wallet, DestinationOf(address)) != MINE_SPENDABLE;
+}
+
+QString AddressTableModel::watchedNote()
+{
+    return tr("This wallet only watches the address. Whoever has its key gets what is paid there.");
+}
+
 QString AddressTableModel::labelForAddress(const QString& address) const
 {
     const int row = lookupAddress(address);
@@ -270,7 +290,7 @@ int AddressTableModel::placeOf(const QString& address) const
 void AddressTableModel::updateEntry(const QString& address, const QString& label, bool isMine,
                                     const QString& purpose, int status)
 {
-    const Entry entry{typeOf(purpose, isMine), label, address};
+    const Entry entry = entryOf(address, label, isMine, purpose);
     const int row = placeOf(address);
     const bool listed = lookupAddress(address) >= 0;
 

@@ -61,6 +61,15 @@ public:
     QString namesakeOf(const QString& address, const QString& label) const;
     // Its row, or -1.
     int lookupAddress(const QString& address) const;
+    // Whether the wallet lacks the key, so that it cannot spend what is paid there. Waits for the
+    // wallet; the rows know it without.
+    bool isWatched(const QString& address) const;
+    // What that means, for the user.
+    static QString watchedNote();
+
+Q_SIGNALS:
+    // An entry got another address; its new row comes and its old one goes later.
+    void addressChanged(const QString& from, const QString& to);
 
 public Q_SLOTS:
     // The wallet's notice; status is a ChangeType.
@@ -72,9 +81,11 @@ private:
         enum Type { SendingEntry, ReceivingEntry, HiddenEntry } type;
         QString label;
         QString address;
+        bool watched = false;  // it receives what this wallet cannot spend
     };
 
-    static Entry::Type typeOf(const QString& purpose, bool isMine);
+    static Entry entryOf(const QString& address, const QString& label, bool isMine,
+                         const QString& purpose);
     // The row that the address has, or would get.
     int placeOf(const QString& address) const;
     AddressEditStatus change(const Entry& entry, const QString& label, const QString& address);

@@ -48,6 +48,11 @@ WalletModel::WalletModel(CWallet* wallet, OptionsModel* optionsModel, QObject* p
 
 WalletModel::~WalletModel()
 {
+    stop();
+}
+
+void WalletModel::stop()
+{
     // First the listeners, which reach the poller; then the threads, which reach the models.
     bridge.close();
     poller.reset();

@@ -107,6 +107,8 @@ public:
     // Neither is owned.
     WalletModel(CWallet* wallet, OptionsModel* optionsModel, QObject* parent = nullptr);
     ~WalletModel() override;
+    // Nothing of it uses the wallet after this, and nothing but its deletion may follow.
+    void stop();
 
     CWallet* getWallet() const { return wallet; }
     OptionsModel* getOptionsModel() const { return optionsModel; }

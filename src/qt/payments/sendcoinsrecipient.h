@@ -24,7 +24,7 @@ public:
 
     QString address;
     QString label;                // for the address book
-    bool fLabelFromLink = false;  // a stranger chose it, and the user left it alone
+    bool fLabelFilledIn = false;  // by the address book or a link, and the user left it alone
     bool fUseQuicklock = false;   // a payment request asks for it
     // Base units; of an asset at nAssetDecimals. Sending an asset reads assetAmount instead.
     CAmount amount = 0;

@@ -3,26 +3,47 @@
 #include "util/log.h"
 
 #include <exception>
-
-BackgroundJob::BackgroundJob()
-{
-    thread.setMaxThreadCount(1);
-}
+#include <system_error>
 
 BackgroundJob::~BackgroundJob()
 {
-    thread.clear();
-    thread.waitForDone();
+    {
+        const std::lock_guard lock(mutex);
+        next = nullptr;
+    }
+    if (thread.joinable()) thread.join();
 }
 
 void BackgroundJob::start(std::function<void()> work)
 {
-    thread.clear();
-    thread.start([work = std::move(work)] {
+    {
+        const std::lock_guard lock(mutex);
+        next = std::move(work);
+        if (std::exchange(running, true)) return;
+    }
+    if (thread.joinable()) thread.join();
+    try {
+        thread = std::thread(&BackgroundJob::run, this);
+    } catch (const std::system_error& e) {
+        LogPrintError("No thread for the work of a window: %s", e.what());
+        run();
+    }
+}
+
+void BackgroundJob::run()
+{
+    for (;;) {
+        std::function<void()> work;
+        {
+            const std::lock_guard lock(mutex);
+            running = next != nullptr;
+            if (!running) return;
+            std::swap(work, next);
+        }
         try {
             work();
         } catch (const std::exception& e) {
             LogPrintError("Work for a window failed: %s", e.what());
         }
-    });
+    }
 }

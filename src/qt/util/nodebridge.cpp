@@ -3,8 +3,11 @@
 #include <QObject>
 #include <QThread>
 
+#include <chrono>
 #include <future>
 #include <mutex>
+
+static constexpr std::chrono::milliseconds CLOSED_CHECK_INTERVAL{200};
 
 struct NodeBridge::Gate {
     // Held while a handler runs, which may post.
@@ -51,6 +54,11 @@ bool NodeBridge::ask(Gate& gate, std::function<bool()> question, bool wait)
     if (!wait) return false;
     if (!answer.valid()) return question();
     try {
+        // The receiving thread may close the bridge in the middle of the question.
+        while (answer.wait_for(CLOSED_CHECK_INTERVAL) == std::future_status::timeout) {
+            const std::lock_guard lock(gate.mutex);
+            if (!gate.receiver) return false;
+        }
         return answer.get();
     } catch (const std::future_error&) {
         return false;

@@ -292,6 +292,33 @@ TEST_F(Receive, WithoutAnAddressTheFormStays)
     EXPECT_EQ(textOf("reqLabel", receivePage), "");
 }
 
+TEST_F(Receive, AnAddressWithoutItsKeySaysSo)
+{
+    start();
+    receivePage = gotoPage("receive");
+    const QString till = strangersAddress();
+    rpc("importaddress", {till.toStdString(), "Till", "false"});
+    const QString note = "Whoever has its key gets what is paid there.";
+    request("Stall", "");
+    EXPECT_FALSE(summary.contains(note));
+
+    fill("", "3");
+    click(field("reuseAddress"));
+    expectDialog([&](QWidget* book) {
+        auto* const table = find<QTableView>("tableView", book);
+        const QAbstractItemModel& rows = *table->model();
+        EXPECT_EQ(
+            rows.match(rows.index(0, 0), Qt::DisplayRole, "Stall", 1, Qt::MatchExactly).size(), 1);
+        table->selectRow(
+            rows.match(rows.index(0, 0), Qt::DisplayRole, "Till (watch-only)").value(0).row());
+        screenshot("book-watched", book);
+        click(find("closeButton", book));
+    });
+    click(field("receiveButton"));
+    EXPECT_EQ(takeLink("request-watched"), "kova:" + till + "?amount=3.00000000&label=Till&QL=1");
+    EXPECT_SAYS(summary, note);
+}
+
 TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
 {
     startWithCoins();

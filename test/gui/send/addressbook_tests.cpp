@@ -136,3 +136,47 @@ TEST_F(AddressBookTest, MakesOwnAddressesButNeverDeletesThem)
     EXPECT_TRUE(known["ismine"].get_bool());
     EXPECT_EQ(known["account"].get_str(), "Stall");
 }
+
+TEST_F(AddressBookTest, NobodyIsRenamedOrChosenInAnothersPlace)
+{
+    openBook(AddressBookPage::SendTab);
+    const QString baker = strangersAddress(), landlord = strangersAddress(),
+                  moved = strangersAddress(), movedAgain = strangersAddress();
+    model()->addRow(AddressTableModel::Send, "Baker", baker);
+    model()->addRow(AddressTableModel::Send, "Landlord", landlord);
+    ASSERT_TRUE(shows({"Baker " + baker, "Landlord " + landlord}));
+    const auto cell = [&](int row, int column) {
+        return table->visualRect(table->model()->index(row, column)).center();
+    };
+    const auto copied = [&] {
+        QApplication::clipboard()->setText("nothing");
+        chooseFromMenu("&Copy Address");
+        return QApplication::clipboard()->text();
+    };
+
+    // Typing looks for a name.
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, cell(0, 0));
+    QTest::keyClicks(table, "Landlord");
+    EXPECT_FALSE(table->viewport()->findChild<QLineEdit*>());
+    EXPECT_EQ(copied(), landlord);
+
+    // With a new name, the changed contact goes to another row.
+    expectDialog([&](QWidget* dialog) { save(dialog, "Able landlord", moved); });
+    chooseFromMenu("&Edit");
+    ASSERT_TRUE(shows({"Able landlord " + moved, "Baker " + baker}));
+    EXPECT_EQ(copied(), moved);
+
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, cell(0, 1));
+    QTest::mouseDClick(table->viewport(), Qt::LeftButton, {}, cell(0, 1));
+    auto* const editor = table->viewport()->findChild<QLineEdit*>();
+    ASSERT_TRUE(editor);
+    type(editor, " " + movedAgain);
+    QTest::keyClick(editor, Qt::Key_Return);
+    ASSERT_TRUE(shows({"Able landlord " + movedAgain, "Baker " + baker}));
+    EXPECT_EQ(copied(), movedAgain);
+
+    // Whose contact is gone has chosen nobody.
+    model()->removeRow(model()->lookupAddress(movedAgain));
+    ASSERT_TRUE(shows({"Baker " + baker}));
+    EXPECT_EQ(copied(), "nothing");
+}

@@ -338,6 +338,36 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
     EXPECT_EQ(book.labelForAddress(landlord) + book.labelForAddress(own), "LandlordSavings");
 }
 
+TEST_F(SendTest, APaymentRenamesItsPayeeOnlyAsTheFormSays)
+{
+    openPage();
+    AddressTableModel& book = *walletModel()->getAddressTableModel();
+    const QString baker = strangersAddress(), landlord = strangersAddress();
+    const auto rename = [&](const QString& address, const QString& name) {
+        book.setData(book.index(book.lookupAddress(address), AddressTableModel::LabelColumn), name);
+        return waitUntil([&] { return book.labelForAddress(address) == name; });
+    };
+    const auto enter = [&](const QString& address, const QString& name) {
+        book.addRow(AddressTableModel::Send, name, address);
+        return waitUntil([&] { return book.labelForAddress(address) == name; });
+    };
+    ASSERT_TRUE(enter(baker, "Baker"));
+    fillRow(0, baker, "1");
+    fillRow(1, landlord, "1");
+    fillRow(2, newAddress().c_str(), "1");
+    ASSERT_TRUE(rename(baker, "Old, closed"));
+    ASSERT_TRUE(enter(landlord, "Landlord"));
+    EXPECT_EQ(textOf("addAsLabel", row(0)), "Old, closed");
+    EXPECT_EQ(textOf("addAsLabel", row(1)), "Landlord");
+
+    type(find("addAsLabel", row(1)), "Heir");
+    ASSERT_TRUE(rename(landlord, "Dead landlord"));
+    EXPECT_EQ(textOf("addAsLabel", row(1)), "Heir");
+    send();
+    EXPECT_TRUE(waitUntil([&] { return book.labelForAddress(landlord) == "Heir"; }));
+    EXPECT_EQ(book.labelForAddress(baker), "Old, closed");
+}
+
 TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
 {
     openPage();

@@ -9,6 +9,7 @@
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
 #include "qt/window/walletview.h"
+#include "unit/qt/nothreads.h"
 #include "util/ui_interface.h"
 
 #include <QApplication>
@@ -21,6 +22,8 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QNetworkAccessManager>
+#include <QPointer>
 #include <QProcess>
 #include <QPushButton>
 #include <QScreen>
@@ -116,6 +119,31 @@ TEST_F(MainWindow, SpeaksChineseOnASmallScreen)
     start({"-lang=zh_TW"});
     EXPECT_EQ(find<QAction>("overviewAction")->iconText().trimmed(), "總覽");
     expectToFitSmallScreens();
+}
+
+TEST_F(MainWindow, EncryptsTheWalletWhenTheSystemGivesNoThread)
+{
+    start();
+    const QNetworkAccessManager network;  // for which the toolkit waits until its thread runs
+    const NoThreads none;
+    expectDialog([&](QWidget* dialog) {
+        for (const char* field : {"passEdit2", "passEdit3"}) type(find(field, dialog), "sesame");
+        QTest::keyClick(dialog, Qt::Key_Return);
+    });
+    expectBox("Are you sure", "Yes");
+    std::function<void(QWidget*)> finish = [&](QWidget* dialog) {
+        if (const QPointer<QWidget> box = dialog; box->objectName() == "encryptingBox") {
+            expectDialog(finish);
+            EXPECT_TRUE(waitUntil([&] { return !box || !box->isVisible(); }));
+            return;
+        }
+        EXPECT_EQ(dialog->windowTitle(), "Wallet encrypted");
+        QTest::keyClick(dialog, Qt::Key_Return);
+    };
+    expectDialog(finish);
+    trigger("encryptWallet");
+    EXPECT_TRUE(waitForDialogs());
+    EXPECT_EQ(walletModel()->getEncryptionStatus(), WalletModel::Locked);
 }
 
 TEST_F(MainWindow, OpensItsDialogs)

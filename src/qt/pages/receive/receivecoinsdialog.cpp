@@ -207,6 +207,7 @@ void ReceiveCoinsDialog::showRequest(const SendCoinsRecipient& request)
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setInfo(request, assetList.assets().value(request.assetName).id);
     dialog->setModel(model->getOptionsModel());
+    dialog->setWatched(model->getAddressTableModel()->isWatched(request.address));
     dialog->show();
 }
 

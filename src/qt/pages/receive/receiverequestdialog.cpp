@@ -1,5 +1,6 @@
 #include "qt/pages/receive/receiverequestdialog.h"
 
+#include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/pages/receive/qrimagewidget.h"
 #include "qt/payments/uri.h"
@@ -61,6 +62,12 @@ QLayout* ReceiveRequestDialog::buildButtonRow()
     return row;
 }
 
+void ReceiveRequestDialog::setWatched(bool isWatched)
+{
+    watched = isWatched;
+    showRequest();
+}
+
 void ReceiveRequestDialog::setModel(OptionsModel* newModel)
 {
     model = newModel;
@@ -107,5 +114,6 @@ QString ReceiveRequestDialog::summary(const QString& uri) const
     if (!info.message.isEmpty())
         add(tr("Message"), HtmlEscape(OutsideText::line(info.message, info.message.size())));
     if (!info.fIsAsset) add(tr("Quicklock"), info.fUseQuicklock ? tr("Yes") : tr("No"));
+    if (watched) html += "<br>" + HtmlEscape(AddressTableModel::watchedNote());
     return html;
 }

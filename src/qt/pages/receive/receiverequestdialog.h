@@ -20,6 +20,8 @@ class ReceiveRequestDialog : public QDialog
 public:
     explicit ReceiveRequestDialog(QWidget* parent = nullptr);
 
+    // Whether the wallet lacks the key of the request's address.
+    void setWatched(bool isWatched);
     void setModel(OptionsModel* model);
     // With the id of the asset that it asks for, where that is known.
     void setInfo(const SendCoinsRecipient& request, const uint256& asset = {});
@@ -30,6 +32,7 @@ private:
     // Markup.
     QString summary(const QString& uri) const;
 
+    bool watched = false;
     OptionsModel* model = nullptr;
     SendCoinsRecipient info;
     uint256 assetId;

@@ -83,7 +83,10 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     const AddressTableModel& book = *model->getAddressTableModel();
     QMap<QString, QString> namesakes;
     for (const SendCoinsRecipient& to : recipients) {
-        if (to.fLabelFromLink) namesakes[to.address] = book.namesakeOf(to.address, to.label);
+        // A link's, as the book does not know the address.
+        if (to.fLabelFilledIn && !to.label.isEmpty() && book.lookupAddress(to.address) < 0) {
+            namesakes[to.address] = book.namesakeOf(to.address, to.label);
+        }
     }
     const PreparedPayment payment{
         transaction.getRecipients(),

@@ -183,6 +183,9 @@ void SendCoinsEntry::setModel(WalletModel* newModel)
     if (model) {
         connect(model->getOptionsModel(), &OptionsModel::displayUnitChanged, this,
                 &SendCoinsEntry::updateDisplayUnit);
+        const AddressTableModel* book = model->getAddressTableModel();
+        connect(book, &AddressTableModel::dataChanged, this, &SendCoinsEntry::followBook);
+        connect(book, &AddressTableModel::rowsInserted, this, &SendCoinsEntry::followBook);
     }
     clear();
 }
@@ -206,9 +209,8 @@ void SendCoinsEntry::updateDisplayUnit()
 void SendCoinsEntry::clear()
 {
     recipient = {};
-    labelFromLink.clear();
     payTo->clear();
-    addAsLabel->clear();
+    fillLabel({});
     payAmount->clear();
     lockedMonthCheckBox->setChecked(false);
     lockToggled();
@@ -260,8 +262,7 @@ SendCoinsRecipient SendCoinsEntry::getValue() const
 
     value.address = payTo->text();
     value.label = addAsLabel->text();
-    value.fLabelFromLink = !value.label.isEmpty() && value.label == labelFromLink &&
-                           value.address == recipient.address;
+    value.fLabelFilledIn = value.label == filledLabel;
     value.amount = payAmount->value();
     // Written out: until it loses the focus, the field may hold ".5", which the wallet refuses.
     if (asset) value.assetAmount = asset->format(value.amount).remove(QuenaryUnits::THIN_SPACE);
@@ -287,12 +288,11 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
         return;
     }
     showMessage(value.message);
-    addAsLabel->clear();
+    fillLabel({});
     payTo->setText(value.address);
     // A link does not rename an address that the book knows.
     if (!model || model->getAddressTableModel()->lookupAddress(value.address) < 0) {
-        addAsLabel->setText(value.label);
-        labelFromLink = addAsLabel->text();
+        fillLabel(value.label);
     }
     showAmount(value);
 }
@@ -347,7 +347,20 @@ void SendCoinsEntry::lockToggled()
 
 void SendCoinsEntry::updateLabel(const QString& address)
 {
-    if (model) addAsLabel->setText(model->getAddressTableModel()->labelForAddress(address));
+    if (model) fillLabel(model->getAddressTableModel()->labelForAddress(address));
+}
+
+void SendCoinsEntry::fillLabel(const QString& label)
+{
+    addAsLabel->setText(label);
+    filledLabel = addAsLabel->text();
+}
+
+void SendCoinsEntry::followBook()
+{
+    const QString address = payTo->text();
+    const bool known = model->getAddressTableModel()->lookupAddress(address) >= 0;
+    if (known && addAsLabel->text() == filledLabel) updateLabel(address);
 }
 
 void SendCoinsEntry::pickAddress()

@@ -72,13 +72,16 @@ private:
     void showMessage(const QString& message);
     void lockToggled();
     void updateLabel(const QString& address);
+    void fillLabel(const QString& label);
+    // Shows a contact's new name, unless the user has entered another.
+    void followBook();
     void pickAddress();
     void updateDisplayUnit();
 
     WalletModel* model = nullptr;
     std::optional<PaidAsset> asset;
     SendCoinsRecipient recipient;  // as it was last set
-    QString labelFromLink;         // as the field shows it
+    QString filledLabel;           // not by the user; as the field shows it
 
     QWidget* formPage;
     QValidatedLineEdit* payTo;

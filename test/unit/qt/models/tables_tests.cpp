@@ -43,7 +43,7 @@ TEST_F(Tables, TheBookFollowsTheWallet)
 {
     new QAbstractItemModelTester(&book(), FATAL, &book());
     const std::tuple<QString, const char*, const char*> entries[] = {
-        {Stranger(9), "send", "S:x"},    {Stranger(2), "receive", "R:x"},
+        {Stranger(9), "send", "S:x"},    {Stranger(2), "receive", "R:x (watch-only)"},
         {Stranger(5), "unknown", "S:x"}, {AddressOf(mine), "", "R:x"},
         {Stranger(1), "refund", ":x"},
     };
@@ -62,7 +62,7 @@ TEST_F(Tables, AnEncryptedWalletOffersNoStrangersAddress)
     EXPECT_TRUE(Ask("Rent", 5));
     EXPECT_TRUE(requests().addNewRequest({Stranger(2), "Rent", 5, 0, "", "", false, "", 0, ""}));
     EXPECT_TRUE(requests().mayBePaid(0));
-    EXPECT_EQ(Row(Stranger(2)), "R:x");
+    EXPECT_EQ(Row(Stranger(2)), "R:x (watch-only)");
     ASSERT_TRUE(wallet->EncryptWallet("words"));
     EXPECT_FALSE(requests().mayBePaid(0));
     EXPECT_TRUE(requests().mayBePaid(1));

@@ -70,4 +70,24 @@ TEST(NodeBridge, AnswersThoseWhoWait)
     bridge.close();
     EXPECT_FALSE(answer.get());
 }
+
+// As when the display goes away under an open box.
+TEST(NodeBridge, LetsGoOfThoseWhoseQuestionIsOpen)
+{
+    CClientUIInterface::Question<bool()> signal;
+    NodeBridge bridge;
+    std::future<bool> answer;
+    bool open = false;
+    bridge.answer(
+        signal, [] { return true; },
+        [&] {
+            open = true;
+            bridge.close();
+            EXPECT_EQ(answer.wait_for(10s), std::future_status::ready);
+            return true;
+        });
+    answer = std::async(std::launch::async, [&] { return signal(); });
+    ASSERT_TRUE(Eventually([&] { return open; }));
+    EXPECT_FALSE(answer.get());
+}
 }  // namespace
