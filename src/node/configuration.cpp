@@ -32,6 +32,7 @@ void ReadConfiguration()
             _("Cannot parse configuration file: %s. Only use key=value syntax."), e.what()));
     }
     CheckDataDir();  // the file can name another one
+    CheckArgs();
     SelectParams(ChainNameFromCommandLine());
     if (const std::string fault = FindFaultOfValues(Params()); !fault.empty()) {
         throw std::runtime_error("This program was built with values that cannot work: " + fault);

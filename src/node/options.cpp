@@ -43,7 +43,7 @@ std::string FillDefault(const OptionRow& row, const std::string& text)
     if (placeholders == 0) return format(text);
     return std::visit(
         [&]<typename T>(const T& value) {
-            if constexpr (std::is_same_v<T, std::monostate>) {
+            if constexpr (std::is_same_v<T, std::monostate> || std::is_same_v<T, Kind>) {
                 return text;
             } else if constexpr (std::is_same_v<T, Money>) {
                 return format(text, CURRENCY_UNIT, FormatMoney(value.units));

@@ -70,6 +70,12 @@ bool ReadConnectionLimit(StartUp& start)
 
 bool CheckObsoleteOptions()
 {
+    if (const std::string unknown = UnknownArgs(); !unknown.empty()) {
+        InitWarning(tinyformat::format(
+            _("These options do not exist and are ignored: %s. Their names are spelt in small "
+              "letters, and in %s without a hyphen."),
+            unknown, GetConfigFile().filename().string()));
+    }
     if (GetBoolOption("-debugnet")) {
         InitWarning(_("Unsupported argument -debugnet ignored, use -debug=net."));
     }
@@ -78,7 +84,7 @@ bool CheckObsoleteOptions()
             _("Unsupported argument -socks found. Setting SOCKS version isn't possible anymore, "
               "only SOCKS5 proxies are supported."));
     }
-    if (GetBoolOption("-tor")) {
+    if (GetArg("-tor", std::string("0")) != "0") {
         return InitError(_("Unsupported argument -tor found, use -onion."));
     }
     if (GetBoolOption("-benchmark")) {

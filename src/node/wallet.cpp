@@ -12,6 +12,7 @@
 #include "util/paths.h"
 #include "util/random.h"
 #include "util/scheduler.h"
+#include "util/secretarguments.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
 #include "util/threads.h"
@@ -128,13 +129,61 @@ bool Upgrade(bool firstRun)
     return pwalletMain->SetMaxVersion(limit) || InitError(_("Cannot downgrade wallet"));
 }
 
-// A random seed in place of a mistyped one would leave the user with a backup of nothing.
-bool IsSeedUsable()
+size_t LengthOf(const char* secretOption)
 {
-    std::string seed = GetArg("-hdseed", std::string("00"));
-    const bool usable = IsHex(seed) || IsArgSet("-mnemonic");
+    std::string value = GetArg(secretOption, std::string());
+    memory_cleanse(value.data(), value.size());
+    return value.size();
+}
+
+// Quotation marks belong to a value in the configuration file, and to none in a shell: the words
+// would lead to another wallet there.
+bool IsPassphraseQuotedInFile()
+{
+    std::vector<std::string> given = GetArgs("-mnemonicpassphrase");
+    bool quoted = false;
+    for (std::string& value : given) {
+        quoted = given.size() == 1 && value.size() > 1 && value.front() == value.back() &&
+                 (value.front() == '"' || value.front() == '\'');
+        memory_cleanse(value.data(), value.size());
+    }
+    return quoted && SecretsInConfigFile().contains("mnemonicpassphrase");
+}
+
+// A random seed in place of a mistyped one would leave the user with a backup of nothing.
+bool CheckSeedOptions()
+{
+    constexpr size_t MAX_PASSPHRASE = 256;
+    if (LengthOf("-mnemonicpassphrase") > MAX_PASSPHRASE) {
+        return InitError(_("Mnemonic passphrase is too long, must be at most 256 characters"));
+    }
+    if (IsPassphraseQuotedInFile()) {
+        return InitError(tinyformat::format(
+            _("The quotation marks around mnemonicpassphrase in %s would be part of the "
+              "passphrase. Remove them there. If they do belong to it, move it to the command "
+              "line: -mnemonicpassphrase='\"...\"'"),
+            GetConfigFile().string()));
+    }
+    if (IsArgSet("-mnemonic")) {
+        return LengthOf("-mnemonic") > 0 ||
+               InitError(_("-mnemonic is empty. Give the words of the wallet, or leave the option "
+                           "out to get new ones."));
+    }
+    if (!IsArgSet("-hdseed")) return true;
+    std::string seed = GetArg("-hdseed", std::string());
+    const bool usable = IsHex(seed);
     memory_cleanse(seed.data(), seed.size());
-    return usable;
+    if (!usable) {
+        return InitError(_("The value of -hdseed must be an even number of hexadecimal digits"));
+    }
+    constexpr size_t SAFE_DIGITS = 32;
+    if (seed.size() < SAFE_DIGITS) {
+        InitWarning(
+            _("The seed of -hdseed is so short that others can guess it and take all coins. Use "
+              "one of at least 32 digits, unless you restore a wallet that was made from this "
+              "one."));
+    }
+    return true;
 }
 
 bool IsSeedGiven()
@@ -165,16 +214,8 @@ bool MakeHDChain()
     if (!GetBoolOption("-usehd")) {
         return !IsSeedGiven() || InitError(_("-mnemonic and -hdseed need -usehd=1"));
     }
-    constexpr size_t MAX_PASSPHRASE = 256;
-    std::string passphrase = GetTextOption("-mnemonicpassphrase");
-    memory_cleanse(passphrase.data(), passphrase.size());
-    if (passphrase.size() > MAX_PASSPHRASE) {
-        return InitError(_("Mnemonic passphrase is too long, must be at most 256 characters"));
-    }
-    if (!IsSeedUsable()) {
-        return InitError(_("The value of -hdseed must be an even number of hexadecimal digits"));
-    }
-    pwalletMain->GenerateNewHDChain();
+    if (!CheckSeedOptions()) return false;
+    if (pwalletMain->GenerateNewHDChain()) pwalletMain->NoteMove();
     pwalletMain->SetMinVersion(FEATURE_HD);
     if (const std::string warning = WarningOfWordsInConfigFile(); !warning.empty()) {
         InitWarning(warning);
@@ -215,7 +256,7 @@ bool SetUpNewWallet()
     if (pwalletMain->nTimeFirstKey > 1) {
         TakeOverTip();
     } else {
-        pwalletMain->PassOverUsedKeys(50);
+        pwalletMain->PassOverUsedKeys(true);
     }
     return BackUp(pwalletMain);
 }

@@ -11,6 +11,7 @@
 #include "rpc/json/read.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
+#include "util/cleanse.h"
 #include "util/log.h"
 #include "util/shutdown.h"
 #include "util/strencodings.h"
@@ -155,6 +156,8 @@ void JSONRequest::parse(const UniValue& request)
 
 std::string JSONRequest::Execute() const
 {
+    const CRPCCommand* const row = tableRPC[method];
+    if (row && row->RevealsSecrets(params)) CleanseFreed::Begin();
     return JSONRPCReply(tableRPC.execute(method, params), NullUniValue, id);
 }
 

@@ -96,7 +96,8 @@ public:
 
     // Throws a JSONRPCError when the value is no valid request; the id is kept where there is one.
     void parse(const UniValue& request);
-    // Runs the command and gives the reply as JSON. Throws like CRPCTable::execute.
+    // Runs the command and gives the reply as JSON. Throws like CRPCTable::execute. If the reply
+    // holds secrets, the thread wipes what it frees from then on; see CleanseFreed.
     std::string Execute() const;
 };
 

@@ -1,5 +1,6 @@
 #include "util/args.h"
 
+#include <cctype>
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
@@ -14,6 +15,8 @@
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
+#include "util/tinyformat.h"
+#include "util/translation.h"
 
 namespace
 {
@@ -30,20 +33,47 @@ Options& options()
     return instance;
 }
 
-// "-nolisten" says "-listen=0", and "-nolisten=0" says "-listen=1".
-void interpretNegation(std::string& name, std::string& value)
-{
-    if (name.size() < 4 || name.compare(0, 3, "-no") != 0) return;
-    name.erase(1, 2);
-    value = value.empty() || atoi(value) != 0 ? "0" : "1";
-}
-
 std::string_view trimmed(std::string_view text)
 {
     constexpr const char* SPACES = " \t\r\n";
     const std::size_t first = text.find_first_not_of(SPACES);
     if (first == std::string_view::npos) return {};
     return text.substr(first, text.find_last_not_of(SPACES) + 1 - first);
+}
+
+bool isNumber(std::string_view text)
+{
+    text = trimmed(text);
+    if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
+    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+// Nothing for a text that says neither yes nor no.
+std::optional<bool> readFlag(const std::string& value)
+{
+    if (value.empty()) return true;
+    if (isNumber(value)) return atoi64(value) != 0;
+    std::string word(trimmed(value));
+    for (char& c : word) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    if (word == "true" || word == "yes") return true;
+    if (word == "false" || word == "no") return false;
+    return {};
+}
+
+std::string positiveOf(const std::string& name)
+{
+    return name.size() > 3 && name.starts_with("-no") ? "-" + name.substr(3) : "";
+}
+
+// "-nolisten" says "-listen=0", and "-nolisten=0" says "-listen=1". A password of "0" is nobody's
+// wish: CheckArgs refuses what stays.
+void interpretNegation(std::string& name, std::string& value)
+{
+    const std::string positive = positiveOf(name);
+    const std::optional<bool> flag = readFlag(value);
+    if (positive.empty() || !flag || IsSecretOption(positive)) return;
+    name = positive;
+    value = *flag ? "0" : "1";
 }
 
 // What follows the "=" of a configuration line, without its comment.
@@ -152,6 +182,45 @@ void ReadConfig(std::istream& config)
     }
 }
 
+void CheckArgs()
+{
+    const std::lock_guard lock(options().mutex);
+    for (const auto& [name, value] : options().mapArgs) {
+        const std::string positive = positiveOf(name);
+        if (IsSecretOption(positive)) {
+            throw std::runtime_error(
+                tinyformat::format(_("%s cannot be used: leave %s out instead."), name, positive));
+        }
+        const OptionRow* const row = LookupOption(positive.empty() ? name : positive);
+        if (!row) continue;
+        const auto* const kind = std::get_if<Kind>(&row->value);
+        const bool isFlag =
+            std::holds_alternative<bool>(row->value) || (kind && *kind == Kind::FLAG);
+        if ((isFlag || !positive.empty()) && !readFlag(value)) {
+            throw std::runtime_error(
+                tinyformat::format(_("%s=%s says neither yes nor no. Use 1 or 0."), name, value));
+        }
+        const bool isCount = std::holds_alternative<int64_t>(row->value) || (kind && !isFlag);
+        // "No" is nothing, which is what it reads as.
+        if (isCount && !value.empty() && !isNumber(value) && readFlag(value) != false) {
+            throw std::runtime_error(
+                tinyformat::format(_("%s=%s is no whole number."), name, value));
+        }
+    }
+}
+
+std::string UnknownArgs()
+{
+    const std::lock_guard lock(options().mutex);
+    std::string names;
+    for (const auto& [name, value] : options().mapArgs) {
+        if (LookupOption(name)) continue;
+        // Behind a space there may be a secret whose "=" was forgotten.
+        names += (names.empty() ? "" : ", ") + name.substr(1, name.find_first_of(" \t") - 1);
+    }
+    return names;
+}
+
 bool IsArgSet(const std::string& name)
 {
     const std::lock_guard lock(options().mutex);
@@ -177,7 +246,7 @@ bool GetBoolArg(const std::string& name, bool fallback)
     const std::lock_guard lock(options().mutex);
     const auto option = options().mapArgs.find(name);
     if (option == options().mapArgs.end()) return fallback;
-    return option->second.empty() || atoi(option->second) != 0;
+    return readFlag(option->second).value_or(false);
 }
 
 std::vector<std::string> GetArgs(const std::string& name)

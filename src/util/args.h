@@ -18,11 +18,16 @@ void ParseParameters(int argc, const char* const argv[]);
 void ReadConfigFile();
 void ReadConfig(std::istream& config);
 
+// Throws a std::runtime_error that names an option whose value is none of its kind.
+void CheckArgs();
+// The names given that are no options, separated by commas.
+std::string UnknownArgs();
+
 bool IsArgSet(const std::string& name);
 std::string GetArg(const std::string& name, const std::string& fallback);
 // A value that is no number reads as 0.
 int64_t GetArg(const std::string& name, int64_t fallback);
-// An option given without a value is on.
+// An option given without a value is on. Other texts than numbers, true, yes, false and no are off.
 bool GetBoolArg(const std::string& name, bool fallback);
 // All values in the order given: first the command line's, then the configuration file's.
 std::vector<std::string> GetArgs(const std::string& name);

@@ -1,6 +1,7 @@
 #include "util/options.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "util/args.h"
 
@@ -20,8 +21,14 @@ std::string GetTextOption(OptionOf<const char*> option)
     return GetArg(std::string((*option).name), std::string(DefaultOf(option)));
 }
 
+const OptionRow* LookupOption(std::string_view name)
+{
+    const OptionRow* const row = std::ranges::find(OPTIONS, name, &OptionRow::name);
+    return row == std::end(OPTIONS) || name.empty() ? nullptr : row;
+}
+
 bool IsSecretOption(std::string_view name)
 {
-    return std::ranges::any_of(
-        OPTIONS, [name](const OptionRow& row) { return row.secret && row.name == name; });
+    const OptionRow* const row = LookupOption(name);
+    return row && row->secret;
 }

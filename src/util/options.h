@@ -3,7 +3,7 @@
 //
 // Code that reads an option names it and gives no default. A name without a row, or with another
 // kind of value, does not compile. GetArg of args.h is for the few whose default depends on the
-// network or on other options; their rows have no value.
+// network or on other options; their rows have none.
 #pragma once
 
 #include <cstdint>
@@ -32,12 +32,15 @@ struct Money {
     int64_t units;
 };
 
+// What the value of an option without a default must be.
+enum class Kind : uint8_t { FLAG, NUMBER };
+
 struct OptionRow {
     std::string_view name;      // with its hyphen; a row without one is a heading of the help
     const char* argument = "";  // as in -dbcache=<n>
     OptionText text;            // its placeholders are filled with the range and the default
     OptionText moreText;        // a sentence that other options have as well
-    std::variant<std::monostate, bool, int64_t, const char*, Money> value;
+    std::variant<std::monostate, bool, int64_t, const char*, Money, Kind> value;
     int64_t least = std::numeric_limits<int64_t>::min();
     int64_t most = std::numeric_limits<int64_t>::max();
     Shown shown = Shown::EVERYWHERE;
@@ -215,7 +218,8 @@ inline constexpr OptionRow OPTIONS[] = {
      .shown = Shown::DEVELOPERS},
     {.name = "-port",
      .argument = "<port>",
-     .text = Translated("Listen for connections on this port (default: %u or testnet: %u)")},
+     .text = Translated("Listen for connections on this port (default: %u or testnet: %u)"),
+     .value = Kind::NUMBER},
     {.name = "-proxy",
      .argument = "<ip:port>",
      .text = Translated("Connect through this SOCKS5 proxy"),
@@ -338,7 +342,8 @@ inline constexpr OptionRow OPTIONS[] = {
                         "creation/first start (default: randomly generated)"),
      .secret = true},
     {.name = "-upgradewallet",
-     .text = Translated("Upgrade the wallet to the latest format at start-up")},
+     .text = Translated("Upgrade the wallet to the latest format at start-up"),
+     .value = Kind::NUMBER},
     {.name = "-wallet",
      .argument = "<file>",
      .text = Translated("Wallet file (within the data directory)"),
@@ -359,7 +364,8 @@ inline constexpr OptionRow OPTIONS[] = {
          Translated("Delete all wallet transactions and recover them through -rescan at start-up"),
      .moreText = Translated(
          "(1 = keep tx meta data e.g. account owner and payment request information, 2 = drop "
-         "tx meta data)")},
+         "tx meta data)"),
+     .value = Kind::NUMBER},
     {.name = "-createwalletbackups",
      .argument = "<n>",
      .text = Translated("Number of automatic wallet backups (default: %u)"),
@@ -439,10 +445,12 @@ inline constexpr OptionRow OPTIONS[] = {
     {.name = "-checkblockindex",
      .text = "Do a full consistency check for mapBlockIndex, setBlockIndexCandidates, chainActive "
              "and mapBlocksUnlinked occasionally. Also sets -checkmempool (default: %u)",
+     .value = Kind::FLAG,
      .shown = Shown::DEVELOPERS},
     {.name = "-checkmempool",
      .argument = "<n>",
      .text = "Run the checks of the memory pool every n transactions (default: %u)",
+     .value = Kind::NUMBER,
      .shown = Shown::DEVELOPERS},
     {.name = "-checkpoints",
      .text = "Skip expensive verification of known chain history (default: %u)",
@@ -572,7 +580,8 @@ inline constexpr OptionRow OPTIONS[] = {
      .value = true,
      .shown = Shown::DEVELOPERS},
     {.name = "-shrinkdebugfile",
-     .text = Translated("Shrink debug.log at start-up (default: 1 when no -debug)")},
+     .text = Translated("Shrink debug.log at start-up (default: 1 when no -debug)"),
+     .value = Kind::FLAG},
     {.text = Translated("Chain selection options:")},
     {.name = "-testnet", .text = Translated("Use the test chain"), .value = false},
     {.name = "-regtest",
@@ -657,6 +666,7 @@ inline constexpr OptionRow OPTIONS[] = {
     {.text = Translated("Node relay options:")},
     {.name = "-acceptnonstdtxn",
      .text = "Relay and mine \"non-standard\" transactions (%sdefault: %u)",
+     .value = Kind::FLAG,
      .shown = Shown::DEVELOPERS},
     {.name = "-bytespersigop",
      .text = Translated(
@@ -688,6 +698,7 @@ inline constexpr OptionRow OPTIONS[] = {
     {.name = "-blockversion",
      .argument = "<n>",
      .text = "Override the block version to test forks",
+     .value = Kind::NUMBER,
      .shown = Shown::DEVELOPERS},
     {.text = Translated("RPC server options:")},
     {.name = "-server",
@@ -719,7 +730,8 @@ inline constexpr OptionRow OPTIONS[] = {
                         "<USERNAME>:<SALT>$<HASH>. Can be given several times")},
     {.name = "-rpcport",
      .argument = "<port>",
-     .text = Translated("Listen for JSON-RPC on this port (default: %u or testnet: %u)")},
+     .text = Translated("Listen for JSON-RPC on this port (default: %u or testnet: %u)"),
+     .value = Kind::NUMBER},
     {.name = "-rpcallowip",
      .argument = "<ip>",
      .text = Translated("Allow JSON-RPC from this source: a single IP, a network/netmask or "
@@ -763,7 +775,7 @@ inline constexpr OptionRow OPTIONS[] = {
     {.name = "-socks", .shown = Shown::NOBODY},
     {.name = "-splash", .value = true, .shown = Shown::NOBODY},
     {.name = "-sporkkey", .value = "", .shown = Shown::NOBODY, .secret = true},
-    {.name = "-tor", .value = false, .shown = Shown::NOBODY},
+    {.name = "-tor", .shown = Shown::NOBODY},
     {.name = "-uiplatform", .value = "macosx", .shown = Shown::NOBODY},
     {.name = "-whitelistalwaysrelay", .value = false, .shown = Shown::NOBODY},
 };
@@ -804,5 +816,7 @@ bool GetBoolOption(OptionOf<bool> option);
 int64_t GetNumberOption(OptionOf<int64_t> option);
 std::string GetTextOption(OptionOf<const char*> option);
 
-// Whether who knows the value of the option ("-rpcpassword") can open something with it.
+// The row of an option ("-rpcpassword"), null when there is none.
+const OptionRow* LookupOption(std::string_view name);
+// Whether who knows the value of the option can open something with it.
 bool IsSecretOption(std::string_view name);

@@ -248,15 +248,18 @@ public:
 
     // A new key outside the pool. The caller holds cs_wallet. Throws std::runtime_error.
     CPubKey GenerateNewKey(uint32_t nAccountIndex, bool fInternal);
-    // Fills the pools up to a size, 0 for that of -keypool. False while the wallet is locked.
+    // Fills the pools up to a size, 0 for that of -keypool. Those of a seed from elsewhere hold at
+    // least 1,000 keys, so that payments to later ones are seen. False while the wallet is locked.
     // Throws std::runtime_error when the keys could not be stored; none of them is used then.
     bool TopUpKeyPool(unsigned int kpSize = 0);
     // Throws the pools away and fills them anew.
     bool NewKeyPool();
     // Takes those out of the pool that another copy of the wallet has given out as far as is known,
-    // and a share of the next 1,000, which it may have, and makes new ones. True when these may
+    // with fGuess also the next ones, which it may have, and makes new ones. True when these may
     // have been paid.
-    bool PassOverUsedKeys(size_t nPercent);
+    bool PassOverUsedKeys(bool fGuess);
+    // Its keys may have been given out elsewhere, as when they follow from words that the user has.
+    void NoteMove();
     // Index -1 when the pool is empty. Throws std::runtime_error when the wallet lacks the key.
     void ReserveKeyFromKeyPool(int64_t& nIndex, CKeyPool& keypool, bool fInternal);
     // Takes a key for good. False only when the pool is empty and the wallet locked.
@@ -509,6 +512,9 @@ private:
     KeyPlace PlaceOf(const CKeyID& id) const;
     // The numbers of the keys that were given out elsewhere and paid; also those for change.
     std::set<int64_t> paidElsewhere[2];
+    int64_t nLastPaid[2] = {-1, -1};  // wherever it was given out
+    // How many keys of the seed were passed over since then.
+    int64_t CountPassedOver(bool fInternal) const;
     bool IsInUse(const CKeyID& id, const KeyPlace& place) const;
     // A payment to a key that was given out elsewhere shows that the wallet was restored from its
     // words or from a backup. All keys that may be in use leave the pool, and as many follow, so

@@ -51,6 +51,16 @@ class EncryptionTest(framework.NodeTest):
         self.assertEqual(node.getreceivedbyaccount("many"), 6)
         self.assertEqual(framework.files_with(node.datadir, SECRET.encode()), [])
 
+    def test_a_locked_node_keeps_none_of_the_secrets_that_it_told(self):
+        node = self.encrypted_node("-usehd")
+        node.walletpassphrase(SECRET, 1000)
+        words = node.dumphdinfo()["mnemonic"].split()
+        key = node.dumpprivkey(node.getnewaddress())
+        node.walletlock()
+        memory = node.writable_memory()
+        pairs = [f"{first} {second}" for first, second in zip(words, words[1:])]
+        self.assertEqual([text for text in [key, *pairs] if text.encode() in memory], [])
+
     def test_an_unlock_that_meets_the_last_relock_stands(self):
         node = self.encrypted_node()
         for _ in range(10):

@@ -156,6 +156,19 @@ class Node:
         """The most that it ever took."""
         return self.memory("VmHWM")
 
+    def writable_memory(self):
+        """What the program could still tell somebody who reads its memory."""
+        parts = []
+        with open(f"/proc/{self.process.pid}/mem", "rb", buffering=0) as memory:
+            for line in pathlib.Path(f"/proc/{self.process.pid}/maps").read_text().splitlines():
+                place, rights = line.split()[:2]
+                start, end = (int(part, 16) for part in place.split("-"))
+                if rights.startswith("rw"):
+                    with contextlib.suppress(OSError):
+                        memory.seek(start)
+                        parts.append(memory.read(end - start))
+        return b"\0".join(parts)
+
     def stderr(self):
         return self.output.read_text(errors="replace")
 

@@ -74,7 +74,8 @@ class LayersTest(unittest.TestCase):
             for name in re.findall(r'[({,]\s*"(-[a-z][\w-]{2,})"', code):
                 self.assertIn(name, rows, file.name)
             for name in re.findall(r'\bGet(?:Bool)?Arg\(\s*"(-[^"]+)"', code):
-                self.assertNotIn(".value", rows[name], f"the row of {name} has the default")
+                self.assertNotRegex(rows[name], r"\.value = (?!Kind::)",
+                                    f"the row of {name} has the default")
 
     def test_every_log_category_is_known(self):
         tables = re.findall(r"CATEGORIES\[\] = .*?;", (SOURCES / "util/log.cpp").read_text(),

@@ -231,9 +231,30 @@ class StartTest(framework.NodeTest):
                 ("exceeds maximum length (256)", "-uacomment=" + "a" * 240),
                 ("Unknown network specified in -onlynet: 'foo'", "-onlynet=foo"),
                 ("Invalid netmask specified in -whitelist: 'foo'", "-whitelist=foo"),
+                ("-keypool=1,000 is no whole number", "-keypool=1,000"),
+                ("-norpcpassword cannot be used", "-rpcuser=x", "-norpcpassword"),
         ):
             with self.subTest(args):
                 self.refuse(node, message, *args)
+
+    def test_words_in_the_configuration_file(self):
+        node = self.node()
+        config = node.datadir / "kova.conf"
+        config.write_text("testnet=true\n")
+        self.refuse(node, "Invalid combination of -regtest and -testnet.")
+        config.write_text("walletbroadcast=on\n")
+        self.refuse(node, "-walletbroadcast=on says neither yes nor no")
+        config.write_text("walletbroadcast=true\nmnconflock=yes\ntxindex=true\nserver=\n"
+                          "createwalletbackups=no\nlistenonion=false\n")
+        node.start()
+        self.assertEqual(node.stderr(), "")
+        node.generate(101)
+        txid = node.sendtoaddress(node.getnewaddress(), 1)
+        self.assertEqual(node.getrawmempool(), [txid])
+        node.stop()
+        config.write_text("-proxy=127.0.0.1:1\nProxy=127.0.0.1:1\n")
+        node.start("-prxoy=127.0.0.1:1")
+        self.assertIn("do not exist and are ignored: -proxy, Proxy, prxoy.", node.stderr())
 
     def test_wrong_place(self):
         node = self.node()

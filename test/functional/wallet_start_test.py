@@ -33,6 +33,22 @@ class WalletStartTest(framework.NodeTest):
                 node.stop()
                 self.assertNotIn("abandon", node.log() + node.stderr())
 
+    def test_words_lead_to_payments_far_ahead_whatever_the_pool(self):
+        payer = self.node()
+        payer.start()
+        payer.generate(101)
+        shop = self.node("-usehd", f"-addnode=127.0.0.1:{payer.port}")
+        shop.start(f"-mnemonic={WORDS}", "-keypool=1000")
+        paid = [shop.getnewaddress() for _ in range(800)][-1]
+        payer.sendtoaddress(paid, 5)
+        payer.generate(1)
+        shop.stop()
+        (shop.chaindir / "wallet.dat").unlink()
+        (shop.chaindir / "usedkeys.dat").unlink()
+        shop.start(f"-mnemonic={WORDS}", "-keypool=100")
+        framework.wait_until(lambda: shop.getbestblockhash() == payer.getbestblockhash(), "blocks")
+        self.assertEqual(shop.getbalance(), 5)
+
     def test_a_copy_from_a_time_when_the_clock_ran_fast(self):
         node = self.node()
         node.start(f"-mocktime={int(time.time()) + 20000}")
@@ -166,9 +182,31 @@ class WalletStartTest(framework.NodeTest):
         self.assertNotIn("abandon", node.log() + node.stderr())
         self.refuse(node, "Mnemonic passphrase is too long", "-mnemonicpassphrase=" + "a" * 257)
         self.refuse(node, "-hdseed must be an even number of hexadecimal digits", "-hdseed=abc")
+        self.refuse(node, "-hdseed must be an even number of hexadecimal digits", "-hdseed=")
+        self.refuse(node, "-mnemonic is empty", "-mnemonic=")
         node.start("-mnemonic=" + WORDS, "-mnemonicpassphrase=" + "a" * 256)
         node.stop()
         self.refuse(node, "You can't disable HD on a already existing HD wallet", "-usehd=0")
+        node.start("-mnemonic=")
+        self.assertIn("-mnemonic and -hdseed are ignored", node.stderr())
+
+    def test_a_short_seed_restores_its_wallet_with_a_warning(self):
+        for seed, short in (("ab", True), ("ab" * 16, False)):
+            node = self.node("-usehd", f"-hdseed={seed}")
+            node.start()
+            self.assertEqual("others can guess it" in node.stderr(), short)
+            self.assertEqual(node.dumphdinfo()["hdseed"], seed)
+
+    def test_quotation_marks_around_a_passphrase(self):
+        """In the file they would belong to it, in a shell they would not."""
+        node = self.node("-usehd")
+        config = node.datadir / "kova.conf"
+        config.write_text(f"mnemonic={WORDS}\nmnemonicpassphrase=\"my dog\"\n")
+        self.refuse(node, "The quotation marks around mnemonicpassphrase")
+        self.assertNotIn("my dog", node.log() + node.stderr())
+        node.start('-mnemonicpassphrase="my dog"')
+        self.assertEqual(node.dumphdinfo()["mnemonicpassphrase"], '"my dog"')
+        node.restart()  # the wallet is there already
 
     def test_zapped_transactions_come_back(self):
         """With what the user noted about them, unless that is to go, too."""

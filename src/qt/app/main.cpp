@@ -13,6 +13,7 @@ int main(int argc, char* argv[])
     if (AnswerQuestions(argc, argv)) return 0;
 
     const auto application = QuenaryApplication::scaledToScreen(argc, argv);
+    ParseParameters(argc, argv);  // without those of the toolkit
     if (const auto exitCode = PrepareStart(*application, argc, argv)) return *exitCode;
     return application->run();
 }

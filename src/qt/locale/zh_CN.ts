@@ -7233,5 +7233,33 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>%s is a wallet with keys that this one lacks. Choose another name for the backup.</source>
         <translation>%s 是一个钱包，其中有此钱包没有的密钥。请为备份另选一个名称。</translation>
     </message>
+    <message>
+        <source>These options do not exist and are ignored: %s. Their names are spelt in small letters, and in %s without a hyphen.</source>
+        <translation>以下选项不存在，已被忽略：%s。选项名使用小写字母，在 %s 中不加连字符。</translation>
+    </message>
+    <message>
+        <source>The quotation marks around mnemonicpassphrase in %s would be part of the passphrase. Remove them there. If they do belong to it, move it to the command line: -mnemonicpassphrase=&apos;&quot;...&quot;&apos;</source>
+        <translation>%s 中 mnemonicpassphrase 两侧的引号会成为密码的一部分。请在该文件中删除引号。如果引号确实属于密码，请改在命令行中给出：-mnemonicpassphrase=&apos;&quot;...&quot;&apos;</translation>
+    </message>
+    <message>
+        <source>-mnemonic is empty. Give the words of the wallet, or leave the option out to get new ones.</source>
+        <translation>-mnemonic 为空。请给出钱包的助记词，或去掉该选项以生成新的助记词。</translation>
+    </message>
+    <message>
+        <source>The seed of -hdseed is so short that others can guess it and take all coins. Use one of at least 32 digits, unless you restore a wallet that was made from this one.</source>
+        <translation>-hdseed 的种子太短，他人可以猜出并取走所有币。请使用至少 32 位的种子，除非您要恢复由此种子创建的钱包。</translation>
+    </message>
+    <message>
+        <source>%s cannot be used: leave %s out instead.</source>
+        <translation>不能使用 %s：请直接去掉 %s。</translation>
+    </message>
+    <message>
+        <source>%s=%s says neither yes nor no. Use 1 or 0.</source>
+        <translation>%s=%s 既不是“是”也不是“否”。请使用 1 或 0。</translation>
+    </message>
+    <message>
+        <source>%s=%s is no whole number.</source>
+        <translation>%s=%s 不是整数。</translation>
+    </message>
 </context>
 </TS>

@@ -7233,5 +7233,33 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>%s is a wallet with keys that this one lacks. Choose another name for the backup.</source>
         <translation>%s 是一個錢包，其中有此錢包沒有的金鑰。請為備份另選一個名稱。</translation>
     </message>
+    <message>
+        <source>These options do not exist and are ignored: %s. Their names are spelt in small letters, and in %s without a hyphen.</source>
+        <translation>以下選項不存在，已被忽略：%s。選項名稱使用小寫字母，在 %s 中不加連字號。</translation>
+    </message>
+    <message>
+        <source>The quotation marks around mnemonicpassphrase in %s would be part of the passphrase. Remove them there. If they do belong to it, move it to the command line: -mnemonicpassphrase=&apos;&quot;...&quot;&apos;</source>
+        <translation>%s 中 mnemonicpassphrase 兩側的引號會成為密碼的一部分。請在該檔案中刪除引號。如果引號確實屬於密碼，請改在命令列中給出：-mnemonicpassphrase=&apos;&quot;...&quot;&apos;</translation>
+    </message>
+    <message>
+        <source>-mnemonic is empty. Give the words of the wallet, or leave the option out to get new ones.</source>
+        <translation>-mnemonic 為空。請給出錢包的助記詞，或去掉該選項以產生新的助記詞。</translation>
+    </message>
+    <message>
+        <source>The seed of -hdseed is so short that others can guess it and take all coins. Use one of at least 32 digits, unless you restore a wallet that was made from this one.</source>
+        <translation>-hdseed 的種子太短，他人可以猜出並取走所有幣。請使用至少 32 位的種子，除非您要還原由此種子建立的錢包。</translation>
+    </message>
+    <message>
+        <source>%s cannot be used: leave %s out instead.</source>
+        <translation>不能使用 %s：請直接去掉 %s。</translation>
+    </message>
+    <message>
+        <source>%s=%s says neither yes nor no. Use 1 or 0.</source>
+        <translation>%s=%s 既不是「是」也不是「否」。請使用 1 或 0。</translation>
+    </message>
+    <message>
+        <source>%s=%s is no whole number.</source>
+        <translation>%s=%s 不是整數。</translation>
+    </message>
 </context>
 </TS>

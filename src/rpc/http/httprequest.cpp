@@ -58,7 +58,9 @@ void SendReply(evhttp_request* req, int status)
 void ReleaseBody(const void*, size_t size, void* body)
 {
     constexpr size_t LONG_BODY = 2 << 20;
-    delete static_cast<std::string*>(body);
+    auto* const sent = static_cast<std::string*>(body);
+    memory_cleanse(sent->data(), sent->size());  // it may be the words of a wallet
+    delete sent;
     // The heap of the worker that made it would keep its memory.
     if (size > LONG_BODY) malloc_trim(0);
 }

@@ -262,6 +262,7 @@ Reply Answer(HTTPRequest* req, const std::string& body)
 
 bool HandleJSONRPCRequest(HTTPRequest* req, const std::string&)
 {
+    const CleanseFreed copies;
     const SecretText body{req->ReadBody()};
     Reply reply = Answer(req, body.text);
     const bool isLong =

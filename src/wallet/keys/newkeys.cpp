@@ -248,11 +248,11 @@ bool CWallet::TopUpKeyPool(unsigned int kpSize)
 {
     LOCK(cs_wallet);
     if (IsLocked(true)) return false;
-    const size_t target = kpSize > 0 ? kpSize : GetNumberOption("-keypool");
-    const auto missing = [&](size_t count) {
-        const size_t wanted = std::max<size_t>(target, 1);
-        return wanted - std::min(wanted, count);
-    };
+    static constexpr size_t SEARCHED = 1000;
+    const size_t least = IsHDEnabled() && fFromElsewhere ? SEARCHED : 1;
+    const size_t target =
+        std::max<size_t>(kpSize > 0 ? kpSize : GetNumberOption("-keypool"), least);
+    const auto missing = [&](size_t count) { return target - std::min(target, count); };
     size_t nExternal = missing(keyPool.KeypoolCountExternalKeys());
     size_t nInternal = IsHDEnabled() ? missing(keyPool.KeypoolCountInternalKeys()) : 0;
     const size_t total = nExternal + nInternal;

@@ -154,11 +154,12 @@ static std::set<CKeyID> PaidKeys(const CTransaction& tx)
     return ids;
 }
 
-// How far from a paid key others may be in use. Not more than half of an ordinary pool: a wallet
-// that is made from the words must see the next payment.
+static constexpr int64_t MOST_PASSED_OVER = 100;
+
+// How far from a paid key others may be in use. A locked wallet needs the rest of its pool.
 static int64_t Reach()
 {
-    return std::clamp<int64_t>(GetNumberOption("-keypool"), 0, 1000) / 2;
+    return std::min(GetNumberOption("-keypool") / 2, MOST_PASSED_OVER);
 }
 
 void CWallet::ReadUsedKeys()
@@ -180,8 +181,14 @@ void CWallet::ReadUsedKeys()
         list.Add({given.begin(), given.end()});
     }
     for (const auto& [hash, wtx] : mapWallet) NotePaidKeys(PaidKeys(wtx));
-    PassOverUsedKeys(fForeign ? 10 : 0);
+    PassOverUsedKeys(fForeign);
     if (fForeign) Store([&](CWalletDB& db) { return db.Write(LIST, list.Name()); });
+}
+
+void CWallet::NoteMove()
+{
+    if (std::exchange(fFromElsewhere, true)) return;
+    Store([](CWalletDB& db) { return db.Write(MOVED, true); });
 }
 
 KeyPlace CWallet::PlaceOf(const CKeyID& id) const
@@ -196,10 +203,23 @@ bool CWallet::NotePaidKeys(const std::set<CKeyID>& ids)
     bool fNews = false;
     for (const CKeyID& id : ids) {
         const auto [fInternal, nNumber] = PlaceOf(id);
+        nLastPaid[fInternal] = std::max(nLastPaid[fInternal], nNumber);
         if (nNumber == -1 || keyPool.usedKeys.Contains(id)) continue;
         fNews |= paidElsewhere[fInternal].insert(nNumber).second;
     }
     return fNews;
+}
+
+int64_t CWallet::CountPassedOver(bool fInternal) const
+{
+    std::set<CKeyID> ready;
+    keyPool.GetAllReserveKeys(ready);
+    return std::ranges::count_if(mapHdPubKeys, [&](const auto& entry) {
+        const auto& [id, key] = entry;
+        return (key.nChangeIndex != 0) == fInternal &&
+               key.extPubKey.nChild > nLastPaid[fInternal] && !ready.contains(id) &&
+               !addressBook.Find(id);
+    });
 }
 
 bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
@@ -218,7 +238,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
     const std::set<CKeyID> ids = PaidKeys(tx);
     bool fMorePaid = false;
     // It may pay the new keys, too.
-    while (NotePaidKeys(ids) && PassOverUsedKeys(0)) fMorePaid = true;
+    while (NotePaidKeys(ids) && PassOverUsedKeys(false)) fMorePaid = true;
 
     const auto isOwn = [this](const CTxIn& in) { return IsMine(in) != MINE_NO; };
     if (tx.IsCoinBase() || std::ranges::any_of(tx.vin, isOwn)) return fMorePaid;
@@ -228,7 +248,7 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
     return fMorePaid;
 }
 
-bool CWallet::PassOverUsedKeys(size_t nPercent)
+bool CWallet::PassOverUsedKeys(bool fGuess)
 {
     LOCK(cs_wallet);
     std::set<int64_t> used, guessed;
@@ -238,13 +258,13 @@ bool CWallet::PassOverUsedKeys(size_t nPercent)
             const CKeyID id = entry.vchPubKey.GetID();
             IsInUse(id, PlaceOf(id)) ? void(used.insert(nIndex)) : left.push_back(nIndex);
         }
-        const size_t nGuessed = std::min<size_t>(left.size(), 1000) * nPercent / 100;
-        guessed.insert(left.begin(), left.begin() + nGuessed);
+        if (!fGuess) continue;
+        const int64_t nFree = MOST_PASSED_OVER - CountPassedOver(pool == &keyPool.Internal());
+        guessed.insert(left.begin(),
+                       left.begin() + std::clamp<int64_t>(nFree, 0, left.size() / 10));
     }
     const bool fKnown = !used.empty();
-    if (!guessed.empty() && !std::exchange(fFromElsewhere, true)) {
-        Store([](CWalletDB& db) { return db.Write(MOVED, true); });
-    }
+    if (!guessed.empty()) NoteMove();
     used.merge(guessed);
     if (used.empty()) return false;
     LogPrintMessage("%u keys of the pool may be in use already\n", used.size());

@@ -6,9 +6,9 @@
 //
 // A wallet's file names the list that it was last used with. One that names another or none comes
 // from elsewhere, where keys may have left that this list lacks: a tenth of those that it holds
-// ready is passed over, at most 100. More would take it out of reach of its words and old backups
-// within a few moves. One that is made from its words begins anew each time, so it passes over
-// half.
+// ready is passed over, at most 100. So is one that is made from its words. With a seed it is 100
+// in all behind the last key that was paid, however often the wallet moves: more would take the
+// next payment out of reach of the words.
 //
 // Beyond that only the chain tells. A payment to a key that the list lacks shows that another copy
 // gave it out, and with it those around it. In a wallet from elsewhere all before it count as well.

@@ -39,9 +39,9 @@ TEST_F(Args, CommandLine)
 TEST_F(Args, Negation)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"-nofoo", "-foo", "0"},   {"-nofoo=1", "-foo", "0"},   {"-nofoo=", "-foo", "0"},
-        {"-nofoo=0", "-foo", "1"}, {"-nofoo=abc", "-foo", "1"}, {"--nofoo", "-foo", "0"},
-        {"-no", "-no", ""},
+        {"-nofoo", "-foo", "0"},   {"-nofoo=1", "-foo", "0"},       {"-nofoo=", "-foo", "0"},
+        {"-nofoo=0", "-foo", "1"}, {"-nofoo=no", "-foo", "1"},      {"--nofoo", "-foo", "0"},
+        {"-no", "-no", ""},        {"-nofoo=abc", "-nofoo", "abc"},
     };
     for (const auto& [word, name, value] : cases) {
         parse({word});
@@ -51,15 +51,69 @@ TEST_F(Args, Negation)
 
 TEST_F(Args, TypedValues)
 {
-    parse({"-flag", "-zero=0", "-five=5", "-text=true", "-mixed=10abc"});
+    parse({"-flag", "-zero=0", "-five=5", "-text=on", "-mixed=10abc", "-yes=True", "-no=no"});
     EXPECT_TRUE(GetBoolArg("-flag", false));
     EXPECT_FALSE(GetBoolArg("-zero", true));
     EXPECT_TRUE(GetBoolArg("-five", false));
     EXPECT_FALSE(GetBoolArg("-text", true));
+    EXPECT_TRUE(GetBoolArg("-yes", false));
+    EXPECT_FALSE(GetBoolArg("-no", true));
     EXPECT_TRUE(GetBoolArg("-absent", true));
     EXPECT_EQ(GetArg("-mixed", int64_t{7}), 10);
     EXPECT_EQ(GetArg("-text", int64_t{7}), 0);
     EXPECT_EQ(GetArg("-absent", int64_t{7}), 7);
+}
+
+// What is read as something else than it says ends the start; odd ways to say the same do not.
+TEST_F(Args, ValuesAreOfTheirKind)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"server", ""},
+        {"server=", ""},
+        {"server=01 ", ""},
+        {"server=-1", ""},
+        {"testnet=TRUE", ""},
+        {"noserver=yes", ""},
+        {"keypool=", ""},
+        {"keypool= +100", ""},
+        {"createwalletbackups=no", ""},
+        {"proxy=any text", ""},
+        {"unknown=any text", ""},
+        {"nounknown=any text", ""},
+        {"norpcpassword=0", "-norpcpassword"},
+        {"nomnemonicpassphrase", "-nomnemonicpassphrase"},
+        {"server=on", "-server=on"},
+        {"noserver=on", "-noserver=on"},
+        {"noproxy=127.0.0.1:9050", "-noproxy=127.0.0.1:9050"},
+        {"shrinkdebugfile=y", "-shrinkdebugfile=y"},
+        {"keypool=1,000", "-keypool=1,000"},
+        {"keypool=1.000", "-keypool=1.000"},
+        {"createwalletbackups=true", "-createwalletbackups=true"},
+        {"port=5k", "-port=5k"},
+    };
+    for (const auto& [option, named] : cases) {
+        SCOPED_TRACE(option);
+        parse({("-" + std::string(option)).c_str()});
+        std::string error;
+        try {
+            CheckArgs();
+        } catch (const std::runtime_error& e) {
+            error = e.what();
+        }
+        EXPECT_EQ(error.substr(0, error.find(' ')), named);
+    }
+    parse({"-keypool=5"});
+    std::istringstream config("keypool=1,000");
+    ReadConfig(config);
+    EXPECT_NO_THROW(CheckArgs());
+}
+
+TEST_F(Args, NamesThatDoNotExist)
+{
+    parse({"-prxoy=1", "-port=1", "-nolisten", "-debug", "-rpcpasword my secret"});
+    std::istringstream config("Proxy=1\n-proxy=1\nproxy=1\n");
+    ReadConfig(config);
+    EXPECT_EQ(UnknownArgs(), "-proxy, Proxy, prxoy, rpcpasword");
 }
 
 TEST_F(Args, Setters)

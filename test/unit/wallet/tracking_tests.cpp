@@ -738,6 +738,41 @@ TEST_F(TrackingTest, AWalletThatStayedKeepsItsPlaceBesideACopy)
     }
 }
 
+// As when its folder is carried between two computers. Its words must lead to the next payment.
+TEST_F(TrackingTest, AWalletThatMovesOftenStaysInReachOfItsWords)
+{
+    SetArg("-keypool", "1000");
+    Restore();
+    const auto move = [&](int times) {
+        for (int i = 0; i < times; ++i) {
+            Close();
+            CWallet::Flush(true);
+            std::filesystem::remove(GetDataDir() / "usedkeys.dat");
+            Load();
+        }
+        return wallet->mapHdPubKeys.at(wallet->keyPool.External().begin()->second.vchPubKey.GetID())
+            .extPubKey.nChild;
+    };
+    EXPECT_EQ(move(12), 100u);
+    // Those that were given out are others' and none of the hundred.
+    for (int i = 0; i < 150; ++i) {
+        CPubKey pubkey;
+        ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false));
+        wallet->SetAddressBook(pubkey.GetID(), "", "receive");
+    }
+    EXPECT_EQ(move(3), 250u);
+    const CTransaction payment = PaymentTo(NewScript());
+    chain.Mine(1, {payment});
+    EXPECT_EQ(move(12), 351u);
+
+    SetArg("-keypool", "5");
+    Restore();
+    wallet->NoteMove();
+    ASSERT_TRUE(wallet->TopUpKeyPool());
+    wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
+    EXPECT_EQ(GetBalance(*wallet), payment.vout[0].nValue);
+}
+
 TEST_F(TrackingTest, AWalletFromElsewhereLeavesAllKeysBeforeAPaidOne)
 {
     SetArg("-keypool", "100");

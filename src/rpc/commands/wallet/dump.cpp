@@ -263,7 +263,8 @@ static UniValue dumphdinfo(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 0) {
         throw std::runtime_error(
             "dumphdinfo\n"
-            "\nReveals the secrets that all keys of an HD wallet follow from.\n" +
+            "\nReveals the secrets that the keys of an HD wallet follow from. They do not lead to "
+            "keys that were imported: only a copy of the wallet has those.\n" +
             HelpRequiringPassphrase() +
             "\nResult:\n"
             "{\n"

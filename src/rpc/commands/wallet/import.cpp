@@ -99,7 +99,8 @@ static UniValue importprivkey(const UniValue& params, bool fHelp)
     if (fHelp || params.empty() || params.size() > 3) {
         throw std::runtime_error(
             "importprivkey \"kovaprivkey\" ( \"label\" rescan )\n"
-            "\nAdds a private key (as returned by dumpprivkey) to the wallet.\n" +
+            "\nAdds a private key (as returned by dumpprivkey) to the wallet. The words of an HD "
+            "wallet do not lead to it, so make a new copy of the wallet afterwards.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"kovaprivkey\"    (string, required) The private key\n"
