@@ -31,6 +31,10 @@ inline constexpr int64_t QUICKLOCK_FAILED_SECONDS = 60;
 // Takes cs_main.
 bool GetLockVoterRank(const COutPoint& masternode, int nCoinHeight, int& nRankRet);
 
+// What a payment costs at least so that masternodes vote for it: something for each input, on which
+// they vote, and what nodes relay its size for, or it might never be mined.
+CAmount GetLockFee(size_t nInputs, size_t nBytes);
+
 // A transaction whose sender asks for a lock of its inputs.
 class CTxLockRequest : public CTransaction
 {
@@ -42,8 +46,13 @@ public:
     // Runs no script. Takes cs_main.
     bool IsValid() const;
     // The fee that it must pay at least: masternodes vote on each input.
+    // Whether masternodes vote for it, too: it pays the whole fee for a lock.
+    bool DeservesVotes() const;
     CAmount GetMinFee() const;
     // The votes that it has when every masternode that may vote has voted.
+
+private:
+    bool IsValidWithFee(CAmount nLeastFee) const;
     int GetMaxSignatures() const;
 };
 

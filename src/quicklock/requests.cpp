@@ -10,7 +10,7 @@
 bool CQuicklock::CanRequestLock(const CTxLockRequest& request) const
 {
     if (IsAvailable() && HasOnlyPayments(request, true) && !DependsOnPermission(request) &&
-        request.IsValid()) {
+        request.DeservesVotes()) {
         return true;
     }
     LogPrintMessage("CQuicklock::CanRequestLock -- cannot be locked, txid=%s\n",

@@ -181,7 +181,7 @@ void CQuicklock::Vote(CTxLockCandidate& candidate, CConnman& connman)
 {
     const uint256& txid = candidate.txLockRequest.GetHash();
     if (!fMasterNode || !IsAvailable() || !mapAcceptedLockRequests.contains(txid) ||
-        DependsOnPermission(candidate.txLockRequest)) {
+        DependsOnPermission(candidate.txLockRequest) || !candidate.txLockRequest.DeservesVotes()) {
         return;
     }
     const COutPoint self = activeMasternode.GetCollateralOutpoint();
