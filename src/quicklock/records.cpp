@@ -268,9 +268,10 @@ bool COutPointLock::AddVote(const CTxLockVote& vote)
     return true;
 }
 
-bool COutPointLock::HasMasternodeVoted(const COutPoint& masternode) const
+const CTxLockVote* COutPointLock::FindVote(const COutPoint& masternode) const
 {
-    return mapMasternodeVotes.contains(masternode);
+    const auto found = mapMasternodeVotes.find(masternode);
+    return found == mapMasternodeVotes.end() ? nullptr : &found->second;
 }
 
 int COutPointLock::CountVotes() const

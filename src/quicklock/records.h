@@ -114,7 +114,8 @@ public:
 
     // False when that masternode has voted; its first vote stays.
     bool AddVote(const CTxLockVote& vote);
-    bool HasMasternodeVoted(const COutPoint& masternode) const;
+    const CTxLockVote* FindVote(const COutPoint& masternode) const;
+    bool HasMasternodeVoted(const COutPoint& masternode) const { return FindVote(masternode); }
     // One for each key: the signed text does not name the masternode, and any wallet can announce
     // one with the key of another.
     int CountVotes() const;

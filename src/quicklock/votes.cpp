@@ -20,6 +20,9 @@
 namespace
 {
 constexpr int64_t ABSTENTION_SECONDS = 15 * 60;
+// A masternode that votes for a rival this soon cannot have forgotten its first vote: after a start
+// it abstains for longer.
+constexpr int64_t DOUBLE_VOTE_SECONDS = 10 * 60;
 
 bool HaveItem(const CInv& inv)
 {
@@ -144,9 +147,11 @@ bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
         if (other == vote.txHash) continue;
         LogPrintMessage("CQuicklock::ProcessTxLockVote -- masternode sent conflicting votes! %s\n",
                         vote.outpointMasternode.ToStringShort());
-        tally.fAttacked = true;
-        mapLockCandidates.at(other).mapOutPointLocks.at(vote.outpoint).fAttacked = true;
-        mnodeman.PoSeBan(vote.outpointMasternode);
+        COutPointLock& rival = mapLockCandidates.at(other).mapOutPointLocks.at(vote.outpoint);
+        tally.fAttacked = rival.fAttacked = true;
+        if (!rival.FindVote(vote.outpointMasternode)->IsOlderThan(DOUBLE_VOTE_SECONDS)) {
+            mnodeman.PoSeBan(vote.outpointMasternode);
+        }
     }
     mapOutpointVoteTxs[vote.outpoint].insert(vote.txHash);
     if (!tally.AddVote(vote)) return false;
