@@ -261,6 +261,25 @@ bool CTxLockVote::IsValid(CNode* from, CConnman& connman)
     return false;
 }
 
+void CoinVoters::Note(const CTxLockVote& vote)
+{
+    const auto note = [&](auto& payments, const auto& voter) {
+        const auto [place, fNew] = payments.try_emplace(voter, vote.txHash);
+        if (place->second != vote.txHash) place->second.SetNull();
+    };
+    note(byMasternode, vote.outpointMasternode);
+    note(byKey, vote.signer);
+}
+
+bool CoinVoters::StandBehind(const CTxLockVote& vote) const
+{
+    const auto stands = [&](const auto& payments, const auto& voter) {
+        const auto found = payments.find(voter);
+        return found != payments.end() && found->second == vote.txHash;
+    };
+    return stands(byMasternode, vote.outpointMasternode) && stands(byKey, vote.signer);
+}
+
 bool COutPointLock::AddVote(const CTxLockVote& vote)
 {
     if (!mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second) return false;
@@ -277,6 +296,15 @@ const CTxLockVote* COutPointLock::FindVote(const COutPoint& masternode) const
 int COutPointLock::CountVotes() const
 {
     return fAttacked ? 0 : static_cast<int>(signers.size());
+}
+
+bool COutPointLock::HasBacking(const CoinVoters& voters) const
+{
+    std::set<CKeyID> standing;
+    for (const auto& [masternode, vote] : mapMasternodeVotes) {
+        if (voters.StandBehind(vote)) standing.insert(vote.signer);
+    }
+    return standing.size() >= QUICKLOCK_VOTES_REQUIRED;
 }
 
 void CTxLockCandidate::AddOutPointLock(const COutPoint& outpoint)

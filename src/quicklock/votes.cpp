@@ -87,7 +87,7 @@ void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataSt
         LOCK(cs_quicklock);
         if (!mapLockVotes.contains(hash)) ProcessTxLockVote(vote, connman);
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }
 
 bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
@@ -110,8 +110,18 @@ void CQuicklock::StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& v
 {
     const uint256 hash = vote.GetHash();
     mapLockVotes.try_emplace(hash, vote);
+    NoteVoter(vote);
     candidate.setVoteHashes.insert(hash);
     connman.RelayInv(CInv(MSG_TXLOCK_VOTE, hash), MIN_QUICKLOCK_PROTO_VERSION);
+}
+
+void CQuicklock::NoteVoter(const CTxLockVote& vote)
+{
+    uint256 owner;
+    const bool fLocked =
+        GetLockedOutPointTxHash(vote.outpoint, owner) && IsLockedQuicklockTransaction(owner);
+    mapCoinVoters[vote.outpoint].Note(vote);
+    if (fLocked && !IsLockedQuicklockTransaction(owner)) vecEndedLocks.push_back(owner);
 }
 
 std::vector<uint256> CQuicklock::GetVotedTransactions(const COutPoint& outpoint,
@@ -179,7 +189,7 @@ void CQuicklock::Vote(const uint256& txid, CConnman& connman)
         Vote(found->second, connman);
         TryToFinalizeLockCandidate(txid);
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }
 
 void CQuicklock::Vote(CTxLockCandidate& candidate, CConnman& connman)
