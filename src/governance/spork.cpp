@@ -166,6 +166,7 @@ bool CSporkManager::Store(const CSporkMessage& spork)
     LOCK(mutex);
     const auto [held, first] = mapSporksById.try_emplace(spork.nSporkID, spork);
     if (!first && !spork.Replaces(held->second)) return false;
+    mapSporks.erase(held->second.GetHash());
     mapSporks[hash] = held->second = spork;
     ReviewObjections();
     return true;

@@ -80,7 +80,7 @@ public:
     // Handles "spork" and "getsporks".
     void ProcessSpork(CNode* from, const std::string& command, CDataStream& payload,
                       CConnman& connman);
-    // Any message that was ever accepted.
+    // Of each switch only the newest message is kept.
     std::optional<CSporkMessage> FindByHash(const uint256& hash) const;
     // Takes a message without a look at its signature; false when it is not the newer one.
     bool Store(const CSporkMessage& spork);

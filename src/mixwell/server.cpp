@@ -177,7 +177,7 @@ CMixwellServer::Refusal CMixwellServer::CheckDenomAndCollateral(
     const auto rivals = [&](const Seat& seat) {
         return ShareAnInput(seat.txCollateral, txCollateral);
     };
-    if (!CMixwell::IsCollateralValid(txCollateral) || std::ranges::any_of(vecSeats, rivals)) {
+    if (std::ranges::any_of(vecSeats, rivals) || !CMixwell::IsCollateralValid(txCollateral)) {
         LogPrintCategory(
             "mixwell", "CMixwellServer::IsAcceptableDenomAndCollateral -- collateral not valid!\n");
         return POOL_MSG_INVALID_COLLATERAL;
@@ -211,7 +211,6 @@ CMixwellServer::Refusal CMixwellServer::CreateNewSession(int nDenom, const Seat&
 
 CMixwellServer::Refusal CMixwellServer::AddUserToExistingSession(int nDenom, const Seat& seat)
 {
-    if (const Refusal refusal = CheckDenomAndCollateral(nDenom, seat.txCollateral)) return refusal;
     if (nDenom != nSessionDenom) {
         LogPrintMessage(
             "CMixwellServer::AddUserToExistingSession -- incompatible denom %d (%s) != "
@@ -219,6 +218,7 @@ CMixwellServer::Refusal CMixwellServer::AddUserToExistingSession(int nDenom, con
             nDenom, CMixwell::GetDenominationsToString(nDenom), DescribeDenom());
         return POOL_MSG_NO_MATCHING_DENOMS;
     }
+    if (const Refusal refusal = CheckDenomAndCollateral(nDenom, seat.txCollateral)) return refusal;
     nTimeLastStep = clock();
     vecSeats.push_back(seat);
     LogPrintMessage(

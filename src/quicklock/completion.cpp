@@ -46,11 +46,18 @@ bool IsMinedOrSpendsCoins(const CTransaction& tx)
     return true;
 }
 
+// True when the wallet holds it.
+bool UpdateWallet(const uint256& txid)
+{
+    if (!pwalletMain || !pwalletMain->UpdatedTransaction(txid)) return false;
+    ++nCompleteTXLocks;
+    return true;
+}
+
 void UpdateLockedTransaction(const CTransaction& tx)
 {
     const std::string id = tx.GetHash().GetHex();
-    if (pwalletMain && pwalletMain->UpdatedTransaction(tx.GetHash())) {
-        ++nCompleteTXLocks;
+    if (UpdateWallet(tx.GetHash())) {
         RunNotifyCommand("-quicklocknotify", id);
     }
     GetMainSignals().NotifyTransactionLock(tx);
@@ -60,20 +67,21 @@ void UpdateLockedTransaction(const CTransaction& tx)
 
 void CQuicklock::TryToFinalizeLockCandidate(const uint256& txid)
 {
-    const CTxLockCandidate* candidate = FindCandidate(txid);
-    if (!candidate || !candidate->IsFullyVoted() || !IsAvailable() ||
-        IsLockedQuicklockTransaction(txid)) {
-        return;
-    }
+    const auto found = mapLockCandidates.find(txid);
+    if (found == mapLockCandidates.end()) return;
+    CTxLockCandidate& candidate = found->second;
+    if (!candidate.IsFullyVoted() || !IsAvailable() || candidate.fAnnounced) return;
     // Only what no later block can forbid is as good as mined.
-    if (DependsOnPermission(candidate->txLockRequest)) return;
+    if (DependsOnPermission(candidate.txLockRequest)) return;
     LogPrintCategory("quicklock",
                      "CQuicklock::TryToFinalizeLockCandidate -- Transaction Lock is ready to "
                      "complete, txid=%s\n",
                      txid.ToString());
-    if (!ResolveConflicts(*candidate)) return;
-    LockTransactionInputs(*candidate);
-    if (IsLockedQuicklockTransaction(txid)) vecCompletedLocks.push_back(candidate->txLockRequest);
+    if (!ResolveConflicts(candidate)) return;
+    LockTransactionInputs(candidate);
+    if (!IsLockedQuicklockTransaction(txid)) return;
+    candidate.fAnnounced = true;
+    vecCompletedLocks.push_back(candidate.txLockRequest);
 }
 
 bool CQuicklock::ResolveConflicts(const CTxLockCandidate& candidate)
@@ -105,6 +113,7 @@ void CQuicklock::DropDoubleLock(uint256 txid, uint256 rival)
         txid.ToString(), rival.ToString());
     DropLock(txid);
     DropLock(rival);
+    vecEndedLocks.push_back(rival);
 }
 
 void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
@@ -117,12 +126,15 @@ void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
                      txid.ToString());
 }
 
-void CQuicklock::AnnounceCompletedLocks()
+void CQuicklock::AnnounceLocks()
 {
     std::vector<CTransaction> completed;
+    std::vector<uint256> ended;
     {
         LOCK(cs_quicklock);
         completed.swap(vecCompletedLocks);
+        ended.swap(vecEndedLocks);
     }
     for (const CTransaction& tx : completed) UpdateLockedTransaction(tx);
+    for (const uint256& txid : ended) UpdateWallet(txid);
 }

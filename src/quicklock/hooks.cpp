@@ -52,7 +52,7 @@ bool CanRequestLock(const CTransaction& tx)
 
 CAmount GetLockRequestFee(const CTransaction& tx)
 {
-    return CTxLockRequest(tx).GetMinFee();
+    return GetLockFee(tx.vin.size(), ::GetSerializeSize(tx, SER_NETWORK, PROTOCOL_VERSION));
 }
 
 int GetLockConfirmations(const uint256& txid)

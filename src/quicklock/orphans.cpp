@@ -25,6 +25,8 @@ bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
     if (nWaiting >= MAX_ORPHAN_VOTES_PER_MASTERNODE) {
         LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s dropped\n",
                   vote);
+        // Or a masternode could fill its places first, so that nobody sees it vote for a rival.
+        if (mapCoinVoters.contains(vote.outpoint)) NoteVoter(vote);
         return false;
     }
     ++nWaiting;

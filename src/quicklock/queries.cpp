@@ -25,6 +25,14 @@ bool CQuicklock::HoldsItsInputs(const uint256& txid) const
     });
 }
 
+bool CQuicklock::HasBacking(const CTxLockCandidate& candidate) const
+{
+    return std::ranges::all_of(candidate.mapOutPointLocks, [this](const auto& input) {
+        const auto voters = mapCoinVoters.find(input.first);
+        return voters != mapCoinVoters.end() && input.second.HasBacking(voters->second);
+    });
+}
+
 bool CQuicklock::IsAvailable() const
 {
     return IsSporkActive(SPORK_2_QUICKLOCK_ENABLED);
@@ -74,7 +82,8 @@ bool CQuicklock::IsLockedQuicklockTransaction(const uint256& txid) const
 {
     if (!fEnableQuicklock || IsLargeWorkConflictFound()) return false;
     LOCK(cs_quicklock);
-    return HoldsItsInputs(txid) && IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING);
+    return HoldsItsInputs(txid) && HasBacking(*FindCandidate(txid)) &&
+           IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING);
 }
 
 int CQuicklock::GetConfirmations(const uint256& txid) const
@@ -97,7 +106,8 @@ bool CQuicklock::IsTxLockCandidateTimedOut(const uint256& txid) const
     if (!fEnableQuicklock) return false;
     LOCK(cs_quicklock);
     const CTxLockCandidate* candidate = FindCandidate(txid);
-    return candidate && !candidate->IsFullyVoted() && candidate->IsTimedOut();
+    return candidate && candidate->IsTimedOut() &&
+           !(candidate->IsFullyVoted() && HasBacking(*candidate));
 }
 
 bool CQuicklock::HasRejectedRival(const CTransaction& tx) const

@@ -41,7 +41,9 @@ public:
     bool AlreadyHave(const uint256& hash) const;
     // The transaction to which a completed lock gave the outpoint; false when none did.
     bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid) const;
-    // False also while locks cannot be trusted: they are switched off, or the network disagrees.
+    // What users are told. False also while locks cannot be trusted: they are switched off, the
+    // network disagrees, or too many of the voters have voted for a rival, too. Pool and blocks
+    // honour the lock all the same.
     bool IsLockedQuicklockTransaction(const uint256& txid) const;
     // What a lock adds to the confirmations of a transaction.
     int GetConfirmations(const uint256& txid) const;
@@ -105,6 +107,8 @@ private:
     const CTxLockCandidate* FindCandidate(const uint256& txid) const;
     // Whether all its inputs are locked to it, whatever the switches say.
     bool HoldsItsInputs(const uint256& txid) const;
+    // Whether each input has enough voters who gave it to nothing else.
+    bool HasBacking(const CTxLockCandidate& candidate) const;
 
     // requests.cpp
     void WarnOfRivals(const CTxLockRequest& request) const;
@@ -121,6 +125,8 @@ private:
     // For a vote that is valid and new. Whether it counts, or waits for its request in good order.
     bool ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman);
     void StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote, CConnman& connman);
+    // Of every valid vote, whether its payment is known or not.
+    void NoteVoter(const CTxLockVote& vote);
     bool CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote);
     // The transactions whose tallies hold a vote of that masternode on the outpoint.
     std::vector<uint256> GetVotedTransactions(const COutPoint& outpoint,
@@ -145,7 +151,7 @@ private:
     void DropDoubleLock(uint256 txid, uint256 rival);
     void LockTransactionInputs(const CTxLockCandidate& candidate);
     // Under cs_main, but WITHOUT cs_quicklock: the wallet's lock comes before it.
-    void AnnounceCompletedLocks();
+    void AnnounceLocks();
 
     // upkeep.cpp
     // The chain has decided for another spend of the same coin.
@@ -177,6 +183,8 @@ private:
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
     std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
 
+    // As long as votes on the coin are stored.
+    std::map<COutPoint, CoinVoters> mapCoinVoters;
     std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
     std::map<COutPoint, uint256> mapLockedOutpointTxs;
     // The transaction to which this node's masternode gave a coin, until the coin is spent. It
@@ -185,6 +193,7 @@ private:
     std::map<COutPoint, uint256> mapOwnVotes;
     // Locked, and the listeners have not been told yet.
     std::vector<CTransaction> vecCompletedLocks;
+    std::vector<uint256> vecEndedLocks;
 };
 
 extern CQuicklock quicklock;
@@ -192,7 +201,8 @@ extern CQuicklock quicklock;
 // Hands votes and both inventory types to quicklock. Called before the network starts.
 void RegisterQuicklockHandlers();
 
-// Counts the locks completed for transactions of the wallet. The windows watch it for changes.
+// Counts the locks that began or ended for transactions of the wallet. The windows watch it for
+// changes.
 inline std::atomic<int> nCompleteTXLocks{0};
 
 // Settings, written from the options at start-up.

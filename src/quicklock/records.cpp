@@ -17,6 +17,7 @@
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/lookups.h"
+#include "validation/pool/relayfee.h"
 
 #include <algorithm>
 #include <optional>
@@ -89,6 +90,14 @@ std::optional<CAmount> SumOutputs(const CTransaction& tx)
     }
 }
 
+CAmount GetFeeForVotes(size_t nInputs)
+{
+    constexpr CAmount FEE_PER_INPUT = 100000;
+    constexpr CAmount LOW_FEE_PER_INPUT = 10000;
+    const CAmount perInput = fVIP0001ActiveAtTip ? LOW_FEE_PER_INPUT : FEE_PER_INPUT;
+    return perInput * std::max<CAmount>(1, nInputs);
+}
+
 CAmount GetMaxLockValue()
 {
     const int64_t nCoins = GetSporkValue(SPORK_5_QUICKLOCK_MAX_VALUE);
@@ -102,7 +111,30 @@ bool GetLockVoterRank(const COutPoint& masternode, int nCoinHeight, int& nRankRe
                                       MIN_QUICKLOCK_PROTO_VERSION);
 }
 
+CAmount GetLockFee(size_t nInputs, size_t nBytes)
+{
+    // Not this node's own rate, which its owner may have changed.
+    return std::max(GetFeeForVotes(nInputs),
+                    GetDefaultRelayFee(fVIP0001ActiveAtTip).GetFee(nBytes));
+}
+
+CAmount CTxLockRequest::GetMinFee() const
+{
+    return GetFeeForVotes(vin.size());
+}
+
 bool CTxLockRequest::IsValid() const
+{
+    return IsValidWithFee(GetMinFee());
+}
+
+bool CTxLockRequest::DeservesVotes() const
+{
+    return IsValidWithFee(
+        GetLockFee(vin.size(), ::GetSerializeSize(*this, SER_NETWORK, PROTOCOL_VERSION)));
+}
+
+bool CTxLockRequest::IsValidWithFee(CAmount nLeastFee) const
 {
     if (vout.empty()) return false;
     if (vin.size() > MANY_INPUTS) {
@@ -126,7 +158,7 @@ bool CTxLockRequest::IsValid() const
     }
     const std::optional<CAmount> nValueOut = SumOutputs(*this);
     if (!nValueOut) return false;
-    if (const CAmount nFee = *nValueIn - *nValueOut; nFee < GetMinFee()) {
+    if (const CAmount nFee = *nValueIn - *nValueOut; nFee < nLeastFee) {
         LogPrintCategory("quicklock",
                          "CTxLockRequest::IsValid -- did not include enough fees in transaction: "
                          "fees=%d, tx=%s",
@@ -134,14 +166,6 @@ bool CTxLockRequest::IsValid() const
         return false;
     }
     return true;
-}
-
-CAmount CTxLockRequest::GetMinFee() const
-{
-    constexpr CAmount FEE_PER_INPUT = 100000;
-    constexpr CAmount LOW_FEE_PER_INPUT = 10000;
-    const CAmount perInput = fVIP0001ActiveAtTip ? LOW_FEE_PER_INPUT : FEE_PER_INPUT;
-    return perInput * std::max<CAmount>(1, vin.size());
 }
 
 int CTxLockRequest::GetMaxSignatures() const
@@ -237,6 +261,25 @@ bool CTxLockVote::IsValid(CNode* from, CConnman& connman)
     return false;
 }
 
+void CoinVoters::Note(const CTxLockVote& vote)
+{
+    const auto note = [&](auto& payments, const auto& voter) {
+        const auto [place, fNew] = payments.try_emplace(voter, vote.txHash);
+        if (place->second != vote.txHash) place->second.SetNull();
+    };
+    note(byMasternode, vote.outpointMasternode);
+    note(byKey, vote.signer);
+}
+
+bool CoinVoters::StandBehind(const CTxLockVote& vote) const
+{
+    const auto stands = [&](const auto& payments, const auto& voter) {
+        const auto found = payments.find(voter);
+        return found != payments.end() && found->second == vote.txHash;
+    };
+    return stands(byMasternode, vote.outpointMasternode) && stands(byKey, vote.signer);
+}
+
 bool COutPointLock::AddVote(const CTxLockVote& vote)
 {
     if (!mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second) return false;
@@ -244,14 +287,24 @@ bool COutPointLock::AddVote(const CTxLockVote& vote)
     return true;
 }
 
-bool COutPointLock::HasMasternodeVoted(const COutPoint& masternode) const
+const CTxLockVote* COutPointLock::FindVote(const COutPoint& masternode) const
 {
-    return mapMasternodeVotes.contains(masternode);
+    const auto found = mapMasternodeVotes.find(masternode);
+    return found == mapMasternodeVotes.end() ? nullptr : &found->second;
 }
 
 int COutPointLock::CountVotes() const
 {
     return fAttacked ? 0 : static_cast<int>(signers.size());
+}
+
+bool COutPointLock::HasBacking(const CoinVoters& voters) const
+{
+    std::set<CKeyID> standing;
+    for (const auto& [masternode, vote] : mapMasternodeVotes) {
+        if (voters.StandBehind(vote)) standing.insert(vote.signer);
+    }
+    return standing.size() >= QUICKLOCK_VOTES_REQUIRED;
 }
 
 void CTxLockCandidate::AddOutPointLock(const COutPoint& outpoint)

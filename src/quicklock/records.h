@@ -31,6 +31,10 @@ inline constexpr int64_t QUICKLOCK_FAILED_SECONDS = 60;
 // Takes cs_main.
 bool GetLockVoterRank(const COutPoint& masternode, int nCoinHeight, int& nRankRet);
 
+// What a payment costs at least so that masternodes vote for it: something for each input, on which
+// they vote, and what nodes relay its size for, or it might never be mined.
+CAmount GetLockFee(size_t nInputs, size_t nBytes);
+
 // A transaction whose sender asks for a lock of its inputs.
 class CTxLockRequest : public CTransaction
 {
@@ -41,10 +45,14 @@ public:
     // Whether its inputs are confirmed, its amount is within the limit and its fee is high enough.
     // Runs no script. Takes cs_main.
     bool IsValid() const;
-    // The fee that it must pay at least: masternodes vote on each input.
     CAmount GetMinFee() const;
+    // Whether masternodes vote for it, too: it pays the whole fee for a lock.
+    bool DeservesVotes() const;
     // The votes that it has when every masternode that may vote has voted.
     int GetMaxSignatures() const;
+
+private:
+    bool IsValidWithFee(CAmount nLeastFee) const;
 };
 
 // What votes and candidates are aged by. Never sent.
@@ -93,6 +101,21 @@ public:
     }
 };
 
+// To which payment each voter on a coin gave it.
+class CoinVoters
+{
+public:
+    void Note(const CTxLockVote& vote);
+    // Whether who cast that vote gave the coin to nothing else.
+    bool StandBehind(const CTxLockVote& vote) const;
+
+private:
+    // Null for several payments. By both, since a masternode may change its key, and several
+    // masternodes may have the same.
+    std::map<COutPoint, uint256> byMasternode;
+    std::map<CKeyID, uint256> byKey;
+};
+
 // The votes on one input.
 class COutPointLock
 {
@@ -105,11 +128,14 @@ public:
 
     // False when that masternode has voted; its first vote stays.
     bool AddVote(const CTxLockVote& vote);
-    bool HasMasternodeVoted(const COutPoint& masternode) const;
+    const CTxLockVote* FindVote(const COutPoint& masternode) const;
+    bool HasMasternodeVoted(const COutPoint& masternode) const { return FindVote(masternode); }
     // One for each key: the signed text does not name the masternode, and any wallet can announce
     // one with the key of another.
     int CountVotes() const;
     bool IsReady() const { return CountVotes() >= QUICKLOCK_VOTES_REQUIRED; }
+    // Whether enough of them stand, also when the input is attacked.
+    bool HasBacking(const CoinVoters& voters) const;
 
 private:
     std::map<COutPoint, CTxLockVote> mapMasternodeVotes;
@@ -124,6 +150,7 @@ public:
     std::map<COutPoint, COutPointLock> mapOutPointLocks;
     // Every vote that the manager stores for the transaction, counted or not.
     std::set<uint256> setVoteHashes;
+    bool fAnnounced = false;  // the listeners were told of its lock
 
     bool HasRequest() const { return !txLockRequest.GetHash().IsNull(); }
     void AddOutPointLock(const COutPoint& outpoint);

@@ -10,7 +10,7 @@
 bool CQuicklock::CanRequestLock(const CTxLockRequest& request) const
 {
     if (IsAvailable() && HasOnlyPayments(request, true) && !DependsOnPermission(request) &&
-        request.IsValid()) {
+        request.DeservesVotes()) {
         return true;
     }
     LogPrintMessage("CQuicklock::CanRequestLock -- cannot be locked, txid=%s\n",
@@ -93,7 +93,7 @@ void CQuicklock::AcceptLockRequest(const CTxLockRequest& request)
         mapAcceptedLockRequests.try_emplace(request.GetHash(), KeptRequest{request, {}});
         CountEarlyVotes(request.GetHash());
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }
 
 void CQuicklock::KeepAsRejected(const CTxLockRequest& request)
@@ -110,7 +110,7 @@ void CQuicklock::RejectLockRequest(const CTxLockRequest& request)
         KeepAsRejected(request);
         CountEarlyVotes(request.GetHash());
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }
 
 void CQuicklock::ForgetLockRequest(const uint256& txid)
@@ -123,5 +123,5 @@ void CQuicklock::ForgetLockRequest(const uint256& txid)
         if (candidate && HasEnoughOrphanVotes(candidate->txLockRequest)) CountEarlyVotes(txid);
         if (!AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidateAndVotes(txid);
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }

@@ -158,8 +158,7 @@ void CQuicklock::RemoveOldVotes()
             what = "expired vote";
         } else if (vote.IsTimedOut() && IsOrphan(*stored)) {
             what = "timed out orphan vote";
-        } else if (vote.IsOlderThan(QUICKLOCK_FAILED_SECONDS) &&
-                   !IsLockedQuicklockTransaction(vote.txHash)) {
+        } else if (vote.IsOlderThan(QUICKLOCK_FAILED_SECONDS) && !HoldsItsInputs(vote.txHash)) {
             what = "vote for failed lock attempt";
         } else {
             ++stored;
@@ -170,6 +169,9 @@ void CQuicklock::RemoveOldVotes()
                          what, vote.txHash.ToString(), vote.outpointMasternode.ToStringShort());
         stored = EraseVote(stored);
     }
+    std::set<COutPoint> voted;
+    for (const auto& [hash, vote] : mapLockVotes) voted.insert(vote.outpoint);
+    std::erase_if(mapCoinVoters, [&](const auto& coin) { return !voted.contains(coin.first); });
 }
 
 void CQuicklock::EraseCandidate(uint256 txid)
@@ -226,8 +228,10 @@ void CQuicklock::Clear()
     mapOrphanLockVotes.clear();
     mapMasternodeOrphanVoteCount.clear();
     mapMasternodeOrphanVoteExpiry.clear();
+    mapCoinVoters.clear();
     mapOutpointVoteTxs.clear();
     mapLockedOutpointTxs.clear();
     mapOwnVotes.clear();
     vecCompletedLocks.clear();
+    vecEndedLocks.clear();
 }

@@ -20,6 +20,9 @@
 namespace
 {
 constexpr int64_t ABSTENTION_SECONDS = 15 * 60;
+// A masternode that votes for a rival this soon cannot have forgotten its first vote: after a start
+// it abstains for longer.
+constexpr int64_t DOUBLE_VOTE_SECONDS = 10 * 60;
 
 bool HaveItem(const CInv& inv)
 {
@@ -84,7 +87,7 @@ void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataSt
         LOCK(cs_quicklock);
         if (!mapLockVotes.contains(hash)) ProcessTxLockVote(vote, connman);
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }
 
 bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
@@ -107,8 +110,18 @@ void CQuicklock::StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& v
 {
     const uint256 hash = vote.GetHash();
     mapLockVotes.try_emplace(hash, vote);
+    NoteVoter(vote);
     candidate.setVoteHashes.insert(hash);
     connman.RelayInv(CInv(MSG_TXLOCK_VOTE, hash), MIN_QUICKLOCK_PROTO_VERSION);
+}
+
+void CQuicklock::NoteVoter(const CTxLockVote& vote)
+{
+    uint256 owner;
+    const bool fLocked =
+        GetLockedOutPointTxHash(vote.outpoint, owner) && IsLockedQuicklockTransaction(owner);
+    mapCoinVoters[vote.outpoint].Note(vote);
+    if (fLocked && !IsLockedQuicklockTransaction(owner)) vecEndedLocks.push_back(owner);
 }
 
 std::vector<uint256> CQuicklock::GetVotedTransactions(const COutPoint& outpoint,
@@ -144,9 +157,11 @@ bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
         if (other == vote.txHash) continue;
         LogPrintMessage("CQuicklock::ProcessTxLockVote -- masternode sent conflicting votes! %s\n",
                         vote.outpointMasternode.ToStringShort());
-        tally.fAttacked = true;
-        mapLockCandidates.at(other).mapOutPointLocks.at(vote.outpoint).fAttacked = true;
-        mnodeman.PoSeBan(vote.outpointMasternode);
+        COutPointLock& rival = mapLockCandidates.at(other).mapOutPointLocks.at(vote.outpoint);
+        tally.fAttacked = rival.fAttacked = true;
+        if (!rival.FindVote(vote.outpointMasternode)->IsOlderThan(DOUBLE_VOTE_SECONDS)) {
+            mnodeman.PoSeBan(vote.outpointMasternode);
+        }
     }
     mapOutpointVoteTxs[vote.outpoint].insert(vote.txHash);
     if (!tally.AddVote(vote)) return false;
@@ -174,14 +189,14 @@ void CQuicklock::Vote(const uint256& txid, CConnman& connman)
         Vote(found->second, connman);
         TryToFinalizeLockCandidate(txid);
     }
-    AnnounceCompletedLocks();
+    AnnounceLocks();
 }
 
 void CQuicklock::Vote(CTxLockCandidate& candidate, CConnman& connman)
 {
     const uint256& txid = candidate.txLockRequest.GetHash();
     if (!fMasterNode || !IsAvailable() || !mapAcceptedLockRequests.contains(txid) ||
-        DependsOnPermission(candidate.txLockRequest)) {
+        DependsOnPermission(candidate.txLockRequest) || !candidate.txLockRequest.DeservesVotes()) {
         return;
     }
     const COutPoint self = activeMasternode.GetCollateralOutpoint();

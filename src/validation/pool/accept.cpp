@@ -12,6 +12,7 @@
 #include "mempool/rbf.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
+#include "primitives/payload_class.h"
 #include "storage/databases.h"
 #include "util/log.h"
 #include "util/money.h"
@@ -24,6 +25,7 @@
 #include "validation/tip.h"
 #include "validation/tx_check.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <set>
@@ -63,6 +65,16 @@ private:
 };
 
 FreeLimiter freeLimiter;
+
+// Whether others cannot do the same while it waits in the pool: take the name, or claim the candy.
+bool ShutsOthersOut(const CTransaction& tx)
+{
+    return std::ranges::any_of(tx.vout, [](const CTxOut& out) {
+        const std::optional<PayloadClass> payload = GetPayloadClass(out);
+        return payload == PAYLOAD_REGISTER_APP || payload == PAYLOAD_ISSUE_ASSET ||
+               payload == PAYLOAD_GET_CANDY;
+    });
+}
 
 // One transaction on its way into the pool. The steps run in the order of Run(): what is cheap and
 // needs nothing first, the scripts last.
@@ -343,6 +355,7 @@ bool Acceptance::CheckPolicy()
 
 bool Acceptance::FindAncestors()
 {
+    const bool mustBeMined = !overrideLimit && ShutsOthersOut(tx);
     std::string error;
     if (!pool.CalculateMemPoolAncestors(*entry, ancestors, GetPackageLimits(), error)) {
         return Reject(REJECT_NONSTANDARD, "too-long-mempool-chain", error);
@@ -353,6 +366,12 @@ bool Acceptance::FindAncestors()
             LogPrintError("AcceptToMemoryPool: %s spends conflicting transaction %s",
                           hash.ToString(), id.ToString());
             return state.DoS(10, false, REJECT_INVALID, "bad-txns-spends-conflicting-tx");
+        }
+        if (mustBeMined &&
+            ancestor->GetModifiedFee() < minRelayTxFee.GetFee(ancestor->GetTxSize())) {
+            return Reject(REJECT_INSUFFICIENTFEE,
+                          "its coins come from a payment with too low a fee: wait for a block",
+                          id.ToString());
         }
     }
     return true;

@@ -84,8 +84,7 @@ std::string CMixwell::GetDenominationsToString(int nDenom)
 
 std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
 {
-    // Not a copy: a stranger's collateral may name one transaction of thousands of outputs in each
-    // of thousands of inputs.
+    // Not a copy: a stranger may name a coin of a transaction with thousands of outputs.
     LOCK(cs_main);
     const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
     if (!coins || !coins->IsAvailable(outpoint.n)) return std::nullopt;
@@ -96,6 +95,8 @@ std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
 bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)
 {
     if (txCollateral.vout.empty() || txCollateral.nLockTime != 0) return false;
+    // As wallets make it. A stranger could have the scripts of many run as often as he likes.
+    if (txCollateral.vin.size() != 1) return false;
 
     CAmount nValueOut = 0;
     for (const CTxOut& out : txCollateral.vout) {

@@ -117,6 +117,39 @@ TEST_F(Applications, RegistrationFollowsEveryRule)
     EXPECT_EQ(Check(Finish(draft)), "");
 }
 
+// Or a name could be held for good by one that no miner takes.
+TEST_F(Applications, ARegistrationBuildsOnNothingThatGoesFree)
+{
+    const auto passOn = [&](const COutPoint& coin, CAmount value) {
+        CMutableTransaction tx;
+        tx.vin.emplace_back(coin);
+        tx.vout.push_back(CoinsTo(admin, value));
+        return Sign(tx);
+    };
+    const CTransaction free = passOn(Fortune(), 502 * COIN);
+    ASSERT_TRUE(chain.Send(free)) << chain.RejectReason();
+    const CTransaction paying = passOn({free.GetHash(), 0}, 502 * COIN - 100000);
+    ASSERT_TRUE(chain.Send(paying)) << chain.RejectReason();
+    const auto onPaying = [&](auto draft) {
+        draft.tx.vin[0].prevout = COutPoint(paying.GetHash(), 0);
+        draft.tx.vout[1].nValue -= 100000;
+        return Sign(Finish(draft));
+    };
+    const CTransaction registration = onPaying(Register());
+    for (const CTransaction& tx : {registration, onPaying(Issue())}) {
+        EXPECT_FALSE(chain.Send(tx));
+        EXPECT_EQ(chain.RejectReason(),
+                  "its coins come from a payment with too low a fee: wait for a block");
+    }
+
+    // What was in a block comes back all the same.
+    const CBlockIndex* fork = chain.Mine(1, {free, paying, registration})->pprev;
+    chain.MineOn(fork, 2);
+    EXPECT_TRUE(mempool.exists(registration.GetHash()));
+    chain.Mine(1, {free, paying});
+    EXPECT_TRUE(mempool.exists(registration.GetHash()));
+}
+
 TEST_F(Applications, TheBurnIsExactOnceTheNodeIsSynchronised)
 {
     auto draft = Register();

@@ -104,6 +104,7 @@ TEST_F(SporkTest, TheNewestSignedValueHoldsAndIsPassedOn)
     Send(Signed(SWITCH, OFF, NOW + 1));
     Send(first);
     EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), OFF);
+    EXPECT_FALSE(sporkManager.FindByHash(first.GetHash())) << "a thief of the key could sign any";
     // A later version may know this one.
     Send(Signed(10003, 7));
     EXPECT_EQ(HeldIds(), (std::vector{10003, SWITCH}));

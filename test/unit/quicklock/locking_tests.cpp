@@ -1,11 +1,13 @@
 // Requests and votes from peers, honest and not.
 #include "fixture.h"
 
+#include "crypto/hash.h"
 #include "masternode/rules.h"
 #include "mempool/txmempool.h"
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "support/sporks.h"
+#include "util/args.h"
 #include "validation/pool/accept.h"
 
 using testing::ElementsAre;
@@ -176,7 +178,7 @@ TEST_F(QuicklockTest, ARivalThatNobodyCouldSignLeavesNoTrace)
     SendVotes(rivalOf(0), 1, 1);
     SendRequest(rivalOf(0));
     SendVotes(rivalOf(0), 2, 2);
-    SendVotes(first, 3, 6);
+    SendVotes(first, 3, 8);
     EXPECT_TRUE(IsLocked(first));
 
     // It may also come before the payment. Its sender is banned then.
@@ -185,6 +187,7 @@ TEST_F(QuicklockTest, ARivalThatNobodyCouldSignLeavesNoTrace)
     stranger->Send("ix", rivalOf(1));
     EXPECT_THROW(stranger->Sync(), std::runtime_error);
     Lock(second);
+    SendVotes(second, 7, 7, 1);
     EXPECT_TRUE(IsLocked(second));
 }
 
@@ -245,6 +248,105 @@ TEST_F(QuicklockTest, AMasternodeThatVotesForBothIsBannedAndSpoilsTheInput)
     EXPECT_EQ(Signatures(first), 6);
     EXPECT_EQ(Signatures(second), 0);
     EXPECT_THAT(Heard(), IsEmpty());
+}
+
+// It abstains for a quarter of an hour, and then the payment should be in the chain.
+TEST_F(QuicklockTest, NobodyIsBannedForAVoteThatARestartMadeItForget)
+{
+    const CTxLockRequest first = Request(), rival = Request({0}, 1);
+    SendRequest(first);
+    SendVotes(first, 5, 6);
+    Wait(600);
+    SendRequest(rival);
+    SendVotes(rival, 5, 5);
+    Wait(1);
+    SendVotes(rival, 6, 6);
+    EXPECT_EQ(Voter(5).Entry().nPoSeScore, MN_POSE_BAN_MAX_SCORE);
+    EXPECT_EQ(Voter(6).Entry().nPoSeScore, 0);
+    EXPECT_EQ(Signatures(rival), 0);
+}
+
+TEST_F(QuicklockTest, ALockIsShownWhileSixVotedForNothingElse)
+{
+    // Nobody sends the rival itself.
+    const CTxLockRequest payment = Request(), rival = Request({0}, 1);
+    Lock(payment);
+    ASSERT_TRUE(IsLocked(payment));
+    SendVotes(rival, 6, 6);
+    EXPECT_FALSE(IsLocked(payment));
+    EXPECT_EQ(quicklock.GetConfirmations(payment.GetHash()), 0);
+    EXPECT_FALSE(chain.Send(rival));
+    EXPECT_EQ(chain.RejectReason(), "tx-txlock-conflict");
+    CleanUpAfter(10);
+    SendVotes(payment, 7, 7);
+    EXPECT_TRUE(IsLocked(payment));
+    EXPECT_THAT(Heard(), SizeIs(1));
+
+    // With another key it is still the same masternode.
+    CKey key;
+    key.MakeNewKey(true);
+    TestMasternode& changed = Voter(7);
+    changed.key = key;
+    changed.Edit([&](CMasternode& entry) { entry.pubKeyMasternode = key.GetPubKey(); });
+    Send("txlvote", MakeLockVote(changed, rival.GetHash(), Coin(0)));
+    EXPECT_FALSE(IsLocked(payment));
+    CleanUpAfter(61);
+    EXPECT_FALSE(IsLocked(payment));
+    EXPECT_TRUE(quicklock.IsTxLockCandidateTimedOut(payment.GetHash()));
+    uint256 owner;
+    EXPECT_TRUE(quicklock.GetLockedOutPointTxHash(Coin(0), owner));
+}
+
+TEST_F(QuicklockTest, VotesForARivalAlsoTellWhenTheyComeFirstOrFindNoPlace)
+{
+    const CTxLockRequest second = Request({1}), third = Request({2});
+    SendVotes(Request({1}, 1), 6, 6, 1);
+    Lock(second);
+    EXPECT_EQ(Signatures(second), 6);
+    EXPECT_FALSE(IsLocked(second));
+    EXPECT_THAT(Heard(), IsEmpty());
+    SendVotes(second, 7, 7, 1);
+    EXPECT_THAT(Heard(), ElementsAre(Pair(second.GetHash(), true)));
+
+    Lock(third);
+    ASSERT_TRUE(IsLocked(third));
+    const TestMasternode& cheat = Voter(6);
+    for (int number = 0; number < 1000; ++number) {
+        sender->Send("txlvote", MakeLockVote(cheat, SerializeHash(number), Coin(3)));
+        if (number % 50 == 0) sender->Sync();
+    }
+    const CTxLockVote vote = VoteOf(6, Request({2}, 1), 2);
+    Send("txlvote", vote);
+    EXPECT_FALSE(quicklock.AlreadyHave(vote.GetHash()));
+    EXPECT_FALSE(IsLocked(third));
+}
+
+// Others wait until all pools drop them.
+TEST_F(QuicklockTest, AMasternodeVotesOnlyForWhatPaysForItsSize)
+{
+    const auto wide = [&](uint32_t coin, CAmount fee) {
+        CMutableTransaction tx(Request({coin}, fee - FEE));
+        tx.vout[0].nValue /= 300;
+        tx.vout.resize(300, tx.vout[0]);
+        return CTxLockRequest(chain.Sign(tx));
+    };
+    const CAmount needed = GetLockFee(1, GetSerializeSize(wide(0, FEE), SER_NETWORK, 0));
+    ASSERT_GT(needed, FEE);
+    const CTxLockRequest cheap = wide(0, needed - 1000), fair = wide(1, needed + 1000);
+    EXPECT_TRUE(cheap.IsValid());
+    EXPECT_FALSE(quicklock.CanRequestLock(cheap));
+    EXPECT_TRUE(quicklock.CanRequestLock(fair));
+
+    masternodes->RunAs(Voter(10), node.connman);
+    SetArg("-relaypriority", "0");  // or the coins would have to be old
+    SendRequest(cheap);
+    EraseArg("-relaypriority");
+    SendRequest(fair);
+    EXPECT_TRUE(mempool.exists(cheap.GetHash()));
+    EXPECT_EQ(Signatures(cheap), 0);
+    EXPECT_EQ(Signatures(fair), 1);
+    SendVotes(cheap, 1, 6);
+    EXPECT_TRUE(IsLocked(cheap)) << "as older masternodes would have it";
 }
 
 TEST_F(QuicklockTest, NothingIsLockedAgainstThePool)

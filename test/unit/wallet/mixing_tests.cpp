@@ -3,6 +3,7 @@
 #include "connections/role.h"
 #include "mixwell/client.h"
 #include "script/interpreter.h"
+#include "script/sign.h"
 #include "wallet/masternode.h"
 #include "wallet/mixing/balances.h"
 #include "wallet/mixing/denominations.h"
@@ -162,11 +163,16 @@ TEST_F(MixingTest, ACollateralIsValidAndSigned)
     EXPECT_EQ(reason,
               "Mixwell requires a collateral transaction and could not locate an "
               "acceptable input!");
-    Fund({300000, 100000, 500000});
+    const CTransaction funds = Fund({300000, 100000, 500000});
     ASSERT_TRUE(CreateCollateralTransaction(*wallet, collateral, reason)) << reason;
     ASSERT_EQ(collateral.vout.size(), 1u);
     EXPECT_EQ(collateral.vout[0].nValue, 200000);
     EXPECT_TRUE(CMixwell::IsCollateralValid(collateral));
+
+    CMutableTransaction twofold(collateral);
+    twofold.vin.emplace_back(funds.GetHash(), 3);
+    ASSERT_TRUE(SignSignature(*wallet, mine, twofold, 1, SIGHASH_ALL));
+    EXPECT_FALSE(CMixwell::IsCollateralValid(twofold)) << "each input costs time";
 
     // A participant could take it back without loss.
     CMutableTransaction cheap(collateral);
@@ -181,16 +187,13 @@ TEST_F(MixingTest, ACollateralIsValidAndSigned)
     EXPECT_FALSE(CMixwell::IsCollateralValid(CTransaction()));
 }
 
-// Any peer may send one, and cs_main is held during the check.
-TEST_F(MixingTest, ACollateralCostsNoMoreForSpendingFromAWideTransaction)
+// Any peer may name one, and cs_main is held during the check.
+TEST_F(MixingTest, ACoinOfAWideTransactionCostsNoMoreToLookUp)
 {
     const auto cost = [&](size_t nOutputs) {
-        CMutableTransaction tx;
-        tx.vin.assign(2000, CTxIn(Fund(std::vector<CAmount>(nOutputs, 100000)).GetHash(), 1));
-        tx.vout.emplace_back(100000, mine);
-        const CTransaction collateral(tx);
+        const COutPoint coin(Fund(std::vector<CAmount>(nOutputs, 100000)).GetHash(), 1);
         const std::clock_t start = std::clock();
-        EXPECT_FALSE(CMixwell::IsCollateralValid(collateral));
+        for (int i = 0; i < 2000; ++i) EXPECT_EQ(CMixwell::GetCoinValue(coin), 100000);
         return std::clock() - start;
     };
     const std::clock_t narrow = cost(1);

@@ -52,11 +52,7 @@ CAmount estimateFee(const SelectedInputs& inputs, const CCoinControl& coinContro
     if (goesFree(inputs, bytes)) return 0;
     CAmount fee = GetMinimumFee(bytes, nTxConfirmTarget, mempool);
     if (fee > 0) fee = std::max(fee, coinControl.nMinimumTotalFee);
-    if (coinControl.fUseQuicklock) {
-        CMutableTransaction sample;
-        sample.vin.resize(inputs.quantity);
-        fee = std::max(fee, CTxLockRequest(CTransaction(sample)).GetMinFee());
-    }
+    if (coinControl.fUseQuicklock) fee = std::max(fee, GetLockFee(inputs.quantity, bytes));
     return fee;
 }
 
