@@ -20,7 +20,7 @@ public:
     explicit CGovernanceException(
         const std::string& text = "",
         governance_exception_type_enum_t eType = GOVERNANCE_EXCEPTION_NONE, int nNodePenalty = 0)
-        : strMessage(NAMES[eType] + (":" + text)), nNodePenalty(nNodePenalty)
+        : strMessage(std::string(NAMES[eType]) + ':' + text), nNodePenalty(nNodePenalty)
     {
     }
 
