@@ -279,10 +279,11 @@ bool CheckKind()
     if (!IsArgSet("-usehd")) return true;
     const bool wanted = GetBoolOption("-usehd");
     if (wanted == pwalletMain->IsHDEnabled()) return true;
-    return InitError(tinyformat::format(
+    const std::string reason =
         wanted ? _("Error loading %s: You can't enable HD on a already existing non-HD wallet")
-               : _("Error loading %s: You can't disable HD on a already existing HD wallet"),
-        WalletFileName()));
+               : _("Error loading %s: You can't disable HD on a already existing HD wallet");
+    return InitError(tinyformat::format(reason, WalletFileName()) + "\n" +
+                     tinyformat::format(_("Start it with -usehd=%d."), !wanted));
 }
 
 // The last block that the wallet knows.

@@ -7261,5 +7261,9 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>%s=%s is no whole number.</source>
         <translation>%s=%s 不是整數。</translation>
     </message>
+    <message>
+        <source>Start it with -usehd=%d.</source>
+        <translation>請使用 -usehd=%d 啟動。</translation>
+    </message>
 </context>
 </TS>

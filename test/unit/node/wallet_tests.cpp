@@ -93,5 +93,6 @@ TEST_F(WalletStart, RefusesWhatDoesNotFitTheFile)
     EraseArg("-upgradewallet");
     SetArg("-usehd", "1");
     ExpectRefusal(
-        "Error loading wallet.dat: You can't enable HD on a already existing non-HD wallet");
+        "Error loading wallet.dat: You can't enable HD on a already existing non-HD wallet\n"
+        "Start it with -usehd=0.");
 }
