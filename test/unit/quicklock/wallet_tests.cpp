@@ -3,9 +3,11 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
+#include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "quicklock/quicklock.h"
 #include "script/sign.h"
+#include "wallet/fees.h"
 
 TEST_F(SpendTest, APaymentThatCannotBeLockedIsNotCommitted)
 {
@@ -30,4 +32,30 @@ TEST_F(SpendTest, APaymentThatCannotBeLockedIsNotCommitted)
     EXPECT_FALSE(commit(100000, chainActive.Height() + 1 + 17280));
     EXPECT_TRUE(commit(100000, 0));
     quicklock.Clear();
+}
+
+TEST_F(SpendTest, AUserWhoLoweredTheFeeStillPaysForALock)
+{
+    Fund({100 * COIN});
+    chain.Mine(5);
+    const CFeeRate relayFee = minRelayTxFee, least = minTxFee, chosen = payTxFee;
+    minRelayTxFee = CFeeRate(1);
+    minTxFee = CFeeRate(1);
+    payTxFee = CFeeRate(1);
+    const std::vector<CRecipient> many(
+        300, CRecipient{.scriptPubKey = chain.script, .nAmount = COIN / 10});
+    for (const bool wanted : {false, true}) {
+        CWalletTx wtx;
+        CReserveKey changeKey(wallet.get());
+        CAmount fee = 0;
+        int changePosition = -1;
+        std::string error;
+        ASSERT_TRUE(wallet->CreateTransaction(many, wtx, changeKey, fee, changePosition, error,
+                                              {.quicklock = wanted}))
+            << error;
+        EXPECT_EQ(quicklock.CanRequestLock(CTxLockRequest(wtx)), wanted) << fee;
+    }
+    minRelayTxFee = relayFee;
+    minTxFee = least;
+    payTxFee = chosen;
 }
