@@ -20,8 +20,10 @@ public:
     explicit CGovernanceException(
         const std::string& text = "",
         governance_exception_type_enum_t eType = GOVERNANCE_EXCEPTION_NONE, int nNodePenalty = 0)
-        : strMessage(std::string(NAMES[eType]) + ':' + text), nNodePenalty(nNodePenalty)
+        : strMessage(NAMES[eType]), nNodePenalty(nNodePenalty)
     {
+        strMessage += ':';
+        strMessage += text;
     }
 
     // The name of the type, a colon and the text.

@@ -147,9 +147,10 @@ void JSONRequest::parse(const UniValue& request)
     }
 
     // They may hold a passphrase, so there is no further copy.
-    params = find_value(request, "params");
-    if (params.isNull()) params.setArray();
-    if (!params.isArray()) {
+    const UniValue::VType type = find_value(request, "params").getType();
+    if (type == UniValue::VARR) {
+        params = find_value(request, "params");
+    } else if (type != UniValue::VNULL) {
         throw JSONRPCError(RPC_INVALID_REQUEST, "Params must be an array");
     }
 }

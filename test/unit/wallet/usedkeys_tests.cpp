@@ -138,8 +138,7 @@ TEST_F(WalletTest, ACopyFromBeforeAKillLacksNoUsedKey)
         held.ReturnKey();
         Close();
         CWallet::Flush(true);
-        fs::copy_file(GetDataDir() / "copy", GetDataDir() / "wallet.dat",
-                      fs::copy_options::overwrite_existing);
+        fs::rename(GetDataDir() / "copy", GetDataDir() / "wallet.dat");
         Load();
         for (int i = 0; i < 9; ++i) EXPECT_FALSE(given.contains(NewScript()));
     }
