@@ -53,6 +53,10 @@ public:
         static constexpr size_t MAX_STEPS = 5'000'000;
 
         std::iota(best.begin(), best.end(), size_t{0});
+        const size_t few = std::min(values.size(), MANY_COINS);
+        const CAmount most = std::accumulate(values.begin(), values.begin() + few, CAmount{0});
+        if (most < target && TakeLargest()) return;
+
         for (int i = 0; i < ROUNDS && nSteps < MAX_STEPS && nBest != target; ++i) Try();
         std::ranges::sort(best);
         std::erase_if(best, [&](size_t i) {
@@ -67,8 +71,8 @@ public:
     std::vector<size_t> best;  // places among the coins
 
 private:
-    // Keeps the set when they do not reach the target within the limit.
-    void TakeLargest()
+    // False, with the set kept, when they do not reach the target within the limit.
+    bool TakeLargest()
     {
         std::vector<size_t> largest;
         CAmount sum = 0;
@@ -77,9 +81,10 @@ private:
             sum += values[i];
             largest.push_back(i);
         }
-        if (sum < target) return;
+        if (sum < target) return false;
         nBest = sum;
         best = std::move(largest);
+        return true;
     }
 
     void Try()
@@ -229,10 +234,24 @@ bool CoinChoice::Select(CAmount nTarget, PoolRoom& room, CoinSet& setCoins, CAmo
         size_t nMaxChain;
     };
     static constexpr Pass PASSES[] = {{1, 6, 0}, {1, 1, 0}, {0, 1, 3}, {0, 1, 9}, {0, 1, SIZE_MAX}};
+    std::set<const CWalletTx*> setUsable;
     for (const Pass& pass : PASSES) {
-        if (fFound || (pass.nMine == 0 && !bSpendZeroConfChange)) break;
-        fFound = SelectMinConf(nTarget - nPreset, pass.nMine, pass.nTheirs,
-                               FindUsable(room, pass.nMaxChain), setPreset, setCoins, nSum);
+        // Fresh change is better than many settled coins: anybody can send those, and each costs.
+        if (fFound && setCoins.size() <= MANY_COINS) break;
+        if (pass.nMine == 0 && !bSpendZeroConfChange) break;
+        std::set<const CWalletTx*> setNow = FindUsable(room, pass.nMaxChain);
+        if (pass.nMine == 0 && setNow == setUsable) continue;  // the same coins again
+        setUsable = std::move(setNow);
+        CoinSet setPass;
+        CAmount nPass = 0;
+        if (!SelectMinConf(nTarget - nPreset, pass.nMine, pass.nTheirs, setUsable, setPreset,
+                           setPass, nPass) ||
+            (fFound && setPass.size() > MANY_COINS)) {
+            continue;
+        }
+        fFound = true;
+        setCoins = std::move(setPass);
+        nSum = nPass;
     }
     for (const auto& [tx, n] : setCoins) room.Add(tx->GetHash());
     setCoins.merge(setPreset);

@@ -431,6 +431,15 @@ TEST_F(WaitingTest, WhoeverWasPaidStopsNoOtherPayment)
     Pay(30 * COIN);
 }
 
+// Dust that strangers sent costs nothing, also while the wallet's own coins wait for a block.
+TEST_F(WaitingTest, FreshChangeIsBetterThanManyCoins)
+{
+    Fund({10 * COIN});
+    Insert(std::vector<CTxOut>(220, Coins(9000)));
+    chain.Mine(6);
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(Pay(COIN / 250).vin.size(), 1u);
+}
+
 // While a question stood open, the user made another payment.
 TEST_F(WaitingTest, AnOutrunPaymentHoldsNoCoins)
 {

@@ -7,6 +7,7 @@
 #include "qt/models/walletmodel.h"
 #include "quicklock/quicklock.h"
 #include "script/standard.h"
+#include "serialize/serialize.h"
 #include "wallet/fees.h"
 #include "wallet/wallet.h"
 
@@ -16,7 +17,7 @@ namespace
 constexpr unsigned int INPUT_BYTES = 148;
 constexpr unsigned int UNCOMPRESSED_INPUT_BYTES = 180;
 constexpr unsigned int OUTPUT_BYTES = 47;
-constexpr unsigned int OVERHEAD_BYTES = 10;
+constexpr unsigned int OVERHEAD_BYTES = 9;  // beside the number of inputs
 // What an uncompressed key adds to the bytes by which a priority is divided.
 constexpr unsigned int UNCOMPRESSED_PRIORITY_BYTES = 29;
 constexpr CAmount NEVER_DUST_CHANGE = COIN / 100;
@@ -117,7 +118,8 @@ CoinControlSummary summarizePayment(const SelectedInputs& inputs, const CCoinCon
     summary.amount = inputs.amount;
     const bool leavesChange = !subtractFee || inputs.amount != payAmount;
     const unsigned int outputs = std::max(payAmounts.size(), 1) + leavesChange;
-    summary.bytes = inputs.bytes + OUTPUT_BYTES * outputs + OVERHEAD_BYTES;
+    summary.bytes = inputs.bytes + OUTPUT_BYTES * outputs + OVERHEAD_BYTES +
+                    GetSizeOfCompactSize(inputs.quantity);
     summary.fee = estimateFee(inputs, coinControl, summary.bytes);
     if (payAmount > 0) settleChange(summary, payAmount, coinControl.fUseMixwell, subtractFee);
 

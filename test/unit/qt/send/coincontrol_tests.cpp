@@ -91,10 +91,14 @@ TEST_F(Summary, SettlesFeeAndChange)
 TEST_F(Summary, ReckonsWithTheSizeOfAPayment)
 {
     CMutableTransaction payment;
-    payment.vin.resize(1);
-    payment.vin[0].scriptSig.resize(107);
     payment.vout.assign(2, CTxOut(0, GetScriptForDestination(CKeyID())));
-    EXPECT_EQ(pay({COIN / 2}).bytes, CTransaction(payment).GetTotalSize());
+    for (const unsigned int coins : {1, 300}) {
+        inputs.quantity = coins;
+        inputs.bytes = 148 * coins;
+        payment.vin.resize(coins);
+        for (CTxIn& txin : payment.vin) txin.scriptSig.resize(107);
+        EXPECT_EQ(pay({COIN / 2}).bytes, CTransaction(payment).GetTotalSize());
+    }
 }
 
 TEST_F(Summary, FollowsTheFeeChoices)
