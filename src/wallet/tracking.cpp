@@ -414,7 +414,7 @@ void CWallet::ReacceptWalletTransactions()
 
 void CWallet::SubmitWaiting()
 {
-    // The coins of a transaction that a block had ruled out were free, so a newer one may spend them.
+    // What a block had ruled out left its coins to newer ones, and does not take them back.
     const auto isReplaced = [this](const CWalletTx& wtx) {
         return fRivals && std::ranges::any_of(wtx.vin, [&](const CTxIn& txin) {
                    const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);

@@ -129,8 +129,8 @@ TEST_F(PayloadCommandTest, WhatLostItsNameGivesItsCoinsBack)
 
     // The name is free again, but its coins have been spent.
     const std::string everything = Call("getbalance") + R"(, "", "", true)";
-    const uint256 payment = uint256S(
-        Run("sendtoaddress", '"' + StrangeAddress() + "\", " + everything).get_str());
+    const uint256 payment =
+        uint256S(Run("sendtoaddress", '"' + StrangeAddress() + "\", " + everything).get_str());
     chain.MineOn(chainActive[chainActive.Height() - 2], 3);
     mempool.clear();
     wallet->ReacceptWalletTransactions();
