@@ -18,7 +18,6 @@
 #include "net/merkleblock.h"
 #include "util/log.h"
 #include "util/time.h"
-#include "util/version.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/signals.h"
 
@@ -67,33 +66,8 @@ std::optional<CDiskBlockPos> FindBlockFor(CNode& to, const CConnman& connman, co
     return CDiskBlockPos(index->nFile, index->nBlockFilePos);
 }
 
-// The bytes of a stored block, which are also those of its message. False when they are damaged or
-// gone: that is no reason to stop the node.
-bool ReadStoredBlock(const CDiskBlockPos& pos, const uint256& hash, CDataStream& block)
+void PushFilteredBlock(CNode& to, CConnman& connman, const CBlock& block)
 {
-    constexpr unsigned int LENGTH_BYTES = 4;
-    const CDiskBlockPos posLength(pos.nFile, pos.nPos - LENGTH_BYTES);
-    CAutoFile file(OpenBlockFile(posLength, true).release(), SER_DISK, CLIENT_VERSION);
-    try {
-        uint32_t nLength;
-        file >> nLength;
-        if (nLength > MAX_PROTOCOL_MESSAGE_LENGTH) return false;
-        block.resize(nLength);
-        file.read(block.data(), nLength);
-        CBlockHeader header;
-        CDataStream(block.begin(), block.begin() + std::min<size_t>(nLength, 80), SER_NETWORK,
-                    PROTOCOL_VERSION) >>
-            header;
-        return header.GetHash() == hash;
-    } catch (const std::exception&) {
-        return false;
-    }
-}
-
-void PushFilteredBlock(CNode& to, CConnman& connman, CDataStream& stored)
-{
-    CBlock block;
-    stored >> block;
     CMerkleBlock merkleBlock;
     {
         LOCK(to.cs_filter);
@@ -116,8 +90,9 @@ void ServeBlock(CNode& to, CConnman& connman, const CInv& inv)
     }
     if (!pos) return;
 
-    CDataStream block(SER_NETWORK, PROTOCOL_VERSION);
-    if (!ReadStoredBlock(*pos, inv.hash, block)) {
+    CBlock block;
+    // A damaged one is no reason to stop the node, but honest peers would ban it for sending that.
+    if (!ReadBlockData(block, *pos) || !IsBlock(block, inv.hash)) {
         LogPrintError("%s: cannot load block %s from disk", "ProcessGetData", inv.hash.ToString());
     } else if (inv.type == MSG_BLOCK) {
         connman.PushMessageWithVersionAndFlag(&to, 0, 0, NetMsgType::BLOCK, block);

@@ -414,6 +414,17 @@ void CWallet::ReacceptWalletTransactions()
 
 void CWallet::SubmitWaiting()
 {
+    // What a block had ruled out left its coins to newer ones, and does not take them back.
+    const auto isReplaced = [this](const CWalletTx& wtx) {
+        return fRivals && std::ranges::any_of(wtx.vin, [&](const CTxIn& txin) {
+                   const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
+                   return std::any_of(begin, end, [&](const auto& spend) {
+                       const CWalletTx& other = *spend.second;
+                       return other.nOrderPos > wtx.nOrderPos && !other.IsAbandoned() &&
+                              other.GetDepthInMainChain(false) == 0;
+                   });
+               });
+    };
     std::multimap<int64_t, const CWalletTx*> waiting;
     for (const uint256& hash : setToSubmit) {
         const CWalletTx* wtx = GetWalletTx(hash);
@@ -425,7 +436,8 @@ void CWallet::SubmitWaiting()
     for (const auto& [position, wtx] : waiting) {
         CValidationState state;
         if (!wtx->InMempool() &&
-            !AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true)) {
+            (isReplaced(*wtx) ||
+             !AcceptToMemoryPool(mempool, state, *wtx, false, nullptr, false, true))) {
             if (IsRuledOut(*wtx)) {
                 MarkConflicted(chainActive.Tip()->GetBlockHash(), wtx->GetHash(), true);
             } else {

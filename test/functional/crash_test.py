@@ -94,6 +94,7 @@ class CrashTest(framework.NodeTest):
 
     def test_a_damaged_block(self):
         block = bytes.fromhex(self.victim.getblock(self.victim.getblockhash(BLOCKS // 2), False))
+        first = bytes.fromhex(self.victim.getblock(self.victim.getblockhash(0), False))
         self.victim.stop()
         other = self.node(program=framework.KOVAD_LOWHEIGHTS, env=self.victim.env)
         shutil.copytree(self.victim.chaindir, other.chaindir, dirs_exist_ok=True)
@@ -108,7 +109,8 @@ class CrashTest(framework.NodeTest):
             path.write_bytes(sound[:end - len(block) // 2])
             self.expect_word_of_damage()
 
-        # What the repair does not find comes from others.
+        # What the repair does not find comes from others; the first block is made anew.
+        path.write_bytes(path.read_bytes().replace(first, first[:-1] + b"?"))
         other.start()
         self.victim.start("-reindex", f"-connect=127.0.0.1:{other.port}")
         self.expect_no_trace()

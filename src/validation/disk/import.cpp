@@ -120,6 +120,8 @@ bool Importer::Import(const CBlock& block)
 {
     const uint256 hash = block.GetHash();
     const bool genesis = hash == params.GetConsensus().hashGenesisBlock;
+    // No peer sends that one, but it is made anew where there is none.
+    if (genesis && !IsBlock(block, hash)) return true;
     if (!genesis && !IsKnown(block.hashPrevBlock)) {
         LogPrintCategory("reindex", "%s: Out of order block %s, parent %s not known\n",
                          "LoadExternalBlockFile", hash.ToString(), block.hashPrevBlock.ToString());

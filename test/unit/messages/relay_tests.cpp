@@ -447,21 +447,27 @@ TEST_F(RelayTest, ServesOneBlockAtATime)
                 ElementsAre(CInv(MSG_BLOCK, chainActive.Tip()->GetBlockHash())));
 }
 
-TEST_F(RelayTest, ADamagedBlockFileDoesNotStopTheNode)
+TEST_F(RelayTest, ADamagedBlockIsServedToNobodyAndDoesNotStopTheNode)
 {
-    const CInv first(MSG_BLOCK, chainActive[1]->GetBlockHash());
-    const CInv second(MSG_BLOCK, chainActive[2]->GetBlockHash());
-    {
-        const FilePtr file = OpenBlockFile({0, chainActive[1]->nBlockFilePos + 40});
+    const uint256 damaged = chainActive[1]->GetBlockHash();
+    const CInv next(MSG_BLOCK, chainActive[2]->GetBlockHash());
+    listener->Send("filterload", CBloomFilter(10, 0.001, 0, BLOOM_UPDATE_ALL));
+    // In a transaction, in their number, and in the header.
+    for (const int place : {100, 80, 40}) {
+        const FilePtr file = OpenBlockFile({0, chainActive[1]->nBlockFilePos + place});
         std::fputs("damaged", file.get());
+        std::fflush(file.get());
+        const std::string log = LogOf([&] {
+            // What does not fit into one round is served in the next, outside of any message.
+            const CInv filtered(MSG_FILTERED_BLOCK, damaged);
+            listener->Send("getdata",
+                           std::vector{filtered, filtered, CInv(MSG_BLOCK, damaged), next});
+            EXPECT_EQ(listener->Receive<CBlock>("block").GetHash(), next.hash);
+        });
+        EXPECT_THAT(log, HasSubstr("cannot load block " + damaged.ToString() + " from disk"));
     }
-    const std::string log = LogOf([&] {
-        sender->Send("getdata", std::vector{first, second});
-        EXPECT_EQ(sender->Receive<CBlock>("block").GetHash(), second.hash);
-    });
-    EXPECT_THAT(log, HasSubstr("cannot load block " + first.hash.ToString() + " from disk"));
     std::filesystem::remove(GetBlockPosFilename({0, 0}, "blk"));
-    sender->Send("getdata", std::vector{first, second});
+    sender->Send("getdata", std::vector{next});
     EXPECT_FALSE(sender->TryReceive("block"));
 }
 

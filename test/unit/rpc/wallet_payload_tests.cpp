@@ -137,6 +137,17 @@ TEST_F(PayloadCommandTest, WhatLostItsNameGivesItsCoinsBack)
     chain.Mine(1);
     EXPECT_FALSE(late.InMempool());
     EXPECT_EQ(Balance(), before - spent);
+
+    // The name is free again, but its coins have been spent.
+    const std::string everything = Call("getbalance") + R"(, "", "", true)";
+    const uint256 payment =
+        uint256S(Run("sendtoaddress", '"' + StrangeAddress() + "\", " + everything).get_str());
+    chain.MineOn(chainActive[chainActive.Height() - 2], 3);
+    mempool.clear();
+    wallet->ReacceptWalletTransactions();
+    EXPECT_FALSE(late.InMempool());
+    chain.Mine(1, {first});  // its change needs a block before it can be spent
+    EXPECT_TRUE(mempool.exists(payment));
 }
 
 TEST_F(PayloadCommandTest, WhatAddressesHoldOfAnAssetIsTheSameBeforeTheBlock)
