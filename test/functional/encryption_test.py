@@ -86,7 +86,8 @@ class EncryptionTest(framework.NodeTest):
 
         [plain] = set(backups.iterdir()) - {foreign}
         # They hold the only copy of another wallet.
-        archives = [backups / "all-my-wallets.tar", node.chaindir / "wallet.all.bak"]
+        archives = [backups / "all-my-wallets.tar", node.chaindir / "wallet.all.bak",
+                    node.chaindir / "database" / "wallets.tar"]
         for path in archives:
             with tarfile.open(path, "w") as archive:
                 archive.add(plain, "wallet.dat")
@@ -96,7 +97,7 @@ class EncryptionTest(framework.NodeTest):
         reply = node.encryptwallet(SECRET)
         self.assertEqual(node.wait(), 0)
         self.assertIn("older copies of the wallet file can still spend", reply)
-        self.assertEqual(reply.count("was not removed"), 3)
+        self.assertEqual(reply.count("was not removed"), 4)
         for path in (foreign, *archives):
             self.assertIn(str(path), reply)
         self.assertEqual(sorted(showing_the_words()), sorted(archives))

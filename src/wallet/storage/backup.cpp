@@ -137,14 +137,6 @@ static std::error_code CopyWalletFile(const std::string& strFile, const fs::path
     return error;
 }
 
-// Whether it may be the only copy of another wallet, or a newer one of this.
-static bool HasOtherKeys(const fs::path& file, const CWallet& wallet)
-{
-    if (!BeginsLikeWallet(file)) return false;
-    const std::unique_ptr<CWallet> keys = ReadKeysOf(file);
-    return !keys || !HoldsKeysOf(wallet, *keys);
-}
-
 bool BackupWallet(const CWallet& wallet, const std::string& strDest, std::string* pstrRefusal)
 {
     if (!wallet.fFileBacked) return false;

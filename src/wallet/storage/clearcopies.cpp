@@ -1,5 +1,6 @@
 #include "util/log.h"
 #include "util/paths.h"
+#include "util/shutdown.h"
 #include "wallet/storage/backup.h"
 #include "wallet/storage/backupdir.h"
 #include "wallet/storage/filekeys.h"
@@ -51,6 +52,10 @@ public:
         for (const fs::directory_entry& entry : fs::directory_iterator(GetDataDir())) {
             if (!entry.is_directory() || !IsLeftover(entry)) continue;
             for (const fs::path& log : FilesIn(entry)) Treat(log, true, false);
+        }
+        // Its logs go at the end of the program.
+        for (const fs::path& file : FilesIn(GetDataDir() / "database")) {
+            if (!IsDatabaseLog(file)) Treat(file, false, false);
         }
     }
 
@@ -139,7 +144,7 @@ std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet)
             copies.kept.push_back((GetDataDir() / wallet.strWalletFile).string() +
                                   " (under its other names)");
         }
-        walletdb.Erase(COPIES_PENDING);
+        if (!ShutdownRequested()) walletdb.Erase(COPIES_PENDING);  // else the next start goes on
     });
     return copies.kept;
 }

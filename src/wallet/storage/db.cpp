@@ -151,8 +151,8 @@ void CDBEnv::EnvShutdown()
     }
     pEnv.reset();
     DbEnv(DB_CXX_NO_EXCEPTIONS).remove(strEnvPath.c_str(), 0);
-    if (errorFile) std::fclose(errorFile);
-    errorFile = nullptr;
+    // A child that starts at this moment must not find it closed.
+    if (FILE* const file = std::exchange(errorFile, nullptr)) std::fclose(file);
 }
 
 CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
@@ -171,7 +171,11 @@ CDBEnv::VerifyOutcome CDBEnv::Verify(const std::string& strFile,
 int CDBEnv::Check(const std::string& strFile, const PageSurvey& pages)
 {
     if (!pages.fKnown) return DB_VERIFY_BAD;
-    const fs::path file = fs::path(strEnvPath) / strFile;
+    fs::path file;
+    {
+        LOCK(cs_env);
+        file = fs::path(strEnvPath) / strFile;
+    }
     const CChildReport report(file, [&](std::ostream& result) {
         // Outside of the environment: a file that was copied or left behind without its logs still
         // refers to them, and would pass for damaged only because of that.

@@ -1,6 +1,8 @@
 #include "wallet/storage/filekeys.h"
 
 #include "util/paths.h"
+#include "util/shutdown.h"
+#include "wallet/storage/pages.h"
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
@@ -12,7 +14,9 @@
 
 namespace fs = std::filesystem;
 
-std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
+// Passes over the known records.
+static std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound,
+                                           const std::set<SalvagedRecord>& known)
 {
     if (!bitdb.Open(GetDataDir())) return nullptr;
     std::vector<SalvagedRecord> records;
@@ -23,7 +27,9 @@ std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
     auto keys = std::make_unique<CWallet>();
     CWalletScanState wss;
     LOCK(keys->cs_wallet);
-    for (const auto& [key, value] : records) {
+    for (const SalvagedRecord& record : records) {
+        if (known.contains(record)) continue;
+        const auto& [key, value] = record;
         CDataStream ssKey(key.begin(), key.end(), SER_DISK, CLIENT_VERSION);
         CDataStream ssValue(value.begin(), value.end(), SER_DISK, CLIENT_VERSION);
         std::string type, error;
@@ -41,6 +47,11 @@ std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
                                                             : std::move(keys);
 }
 
+std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
+{
+    return ReadKeysOf(file, fSound, {});
+}
+
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
 {
     LOCK(wallet.cs_wallet);
@@ -51,6 +62,29 @@ bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
     other.GetKeys(keys);
     return std::all_of(keys.begin(), keys.end(),
                        [&](const CKeyID& id) { return wallet.HaveKey(id); });
+}
+
+// Damaged keys count as not held, but their records are in the wallet's file and in each copy.
+static std::set<SalvagedRecord> FindDamagedRecords(const CWallet& wallet)
+{
+    std::set<SalvagedRecord> records;
+    LOCK(wallet.cs_wallet);
+    if (wallet.damagedKeys.Get().empty()) return records;
+    CWalletDB(wallet.strWalletFile, "r").ForEachRecord([&](CDataStream& key, CDataStream& value) {
+        const std::string_view name(key.data(), key.size());
+        if (name.starts_with("\3key") || name.starts_with("\4ckey") || name.starts_with("\4wkey")) {
+            records.emplace(CSerializeData(key.begin(), key.end()),
+                            CSerializeData(value.begin(), value.end()));
+        }
+    });
+    return records;
+}
+
+bool HasOtherKeys(const fs::path& file, const CWallet& wallet)
+{
+    if (!BeginsLikeWallet(file)) return false;
+    const std::unique_ptr<CWallet> keys = ReadKeysOf(file, nullptr, FindDamagedRecords(wallet));
+    return !keys || !HoldsKeysOf(wallet, *keys);
 }
 
 namespace
@@ -129,7 +163,7 @@ ClearSecrets FindClearSecrets(const fs::path& file, const CWallet& wallet)
     SecretFinder finder(wallet);
     CSerializeData bytes;  // wiped when freed
     size_t kept = 0;
-    while (stream && finder.found != ClearSecrets::FOREIGN) {
+    while (stream && finder.found != ClearSecrets::FOREIGN && !ShutdownRequested()) {
         bytes.resize(kept + STEP);
         stream.read(bytes.data() + kept, STEP);
         const size_t size = kept + stream.gcount();

@@ -20,9 +20,13 @@ std::unique_ptr<CWallet> ReadKeysOf(const std::filesystem::path& file, bool* fSo
 // Whether the wallet has every key and the seed of the other one.
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other);
 
+// Whether the file may be the only copy of another wallet, or a newer one of this. True for a
+// wallet file that cannot be read.
+bool HasOtherKeys(const std::filesystem::path& file, const CWallet& wallet);
+
 enum class ClearSecrets { NONE, HELD, FOREIGN };
 
 // Looks for private keys and seeds that are not encrypted in the bytes of any file: wallet files
 // keep them in unused pages as well, and logs repeat what was written. HELD when the wallet has all
-// of them. Throws std::runtime_error when the file cannot be read.
+// of them. Throws std::runtime_error when the file cannot be read, or when the program is to end.
 ClearSecrets FindClearSecrets(const std::filesystem::path& file, const CWallet& wallet);

@@ -98,7 +98,7 @@ bool BeginsLikeWallet(const fs::path& file)
     std::error_code error;
     if (!fs::is_regular_file(file, error)) return false;
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
-    if (descriptor < 0) return false;
+    if (descriptor < 0) return true;
     const bool fWallet = FormatOf(descriptor).pageSize != 0;
     close(descriptor);
     return fWallet;

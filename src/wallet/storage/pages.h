@@ -17,7 +17,8 @@ struct PageSurvey {
 };
 PageSurvey SurveyPages(const std::filesystem::path& file);
 
-// Whether a regular file begins like one of the wallet's. An archive that holds some does not.
+// Whether a regular file begins like one of the wallet's, or cannot be opened: it may be that of
+// another user. An archive that holds some does not.
 bool BeginsLikeWallet(const std::filesystem::path& file);
 
 // Makes a file independent of the logs. No process may have it open, and it must hold all their

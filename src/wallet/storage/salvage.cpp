@@ -86,9 +86,13 @@ bool IsTornSecret(const CSerializeData& key)
 bool CDBEnv::Salvage(const std::string& strFile, bool fAggressive,
                      std::vector<SalvagedRecord>& vResult)
 {
-    LOCK(cs_env);
-    assert(mapFileUseCount.count(strFile) == 0);
-    const fs::path path = fs::path(strEnvPath) / strFile;
+    // A large file takes seconds, in which others use the environment.
+    fs::path path;
+    {
+        LOCK(cs_env);
+        assert(mapFileUseCount.count(strFile) == 0);
+        path = fs::path(strEnvPath) / strFile;
+    }
     const int result = Check(strFile, SurveyPages(path));
     if (result != 0 && result != DB_VERIFY_BAD) {
         LogPrintMessage("CDBEnv::Salvage: Database salvage failed with result %d.\n", result);

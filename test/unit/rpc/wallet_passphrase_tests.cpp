@@ -204,8 +204,12 @@ TEST_F(WalletCommandTest, EncryptTheWallet)
     EXPECT_FALSE(wallet->IsCrypted());
     EXPECT_FALSE(ShutdownRequested());
     NewAddress();
+    SetArg("-keepass", "1");  // without the way to the store
     EXPECT_THAT(Call("encryptwallet", "\"secret\""),
-                testing::StartsWith("\"Wallet encrypted; Kova Core server stopping, restart"));
+                testing::AllOf(
+                    testing::StartsWith("\"Wallet encrypted; Kova Core server stopping, restart"),
+                    testing::HasSubstr("KeePass does not have the passphrase")));
+    EraseArg("-keepass");
     EXPECT_TRUE(ShutdownRequested());
     fRequestShutdown = false;
     EXPECT_TRUE(wallet->IsLocked());

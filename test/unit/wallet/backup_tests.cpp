@@ -1,4 +1,5 @@
 #include "support/fulldisk.h"
+#include "util/misc_warning.h"
 #include "util/paths.h"
 #include "util/time.h"
 #include "wallet/storage/backup.h"
@@ -109,6 +110,24 @@ TEST_F(BackupTest, ABackupReplacesNoKeysThatTheWalletLacks)
         Load();
         EXPECT_TRUE(BackupWallet(*wallet, stick)) << "it was replaced after all";
     }
+}
+
+// The wallet does not hold it, but each copy of the file has its record. A sound one is worth more.
+TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
+{
+    ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
+    const fs::path sound = GetDataDir() / "sound";
+    const fs::path stick = GetDataDir() / "stick";
+    ASSERT_TRUE(BackupWallet(*wallet, sound));
+    const std::pair name(std::string("ckey"), pubkey);
+    ASSERT_TRUE(CWalletDB(wallet->strWalletFile).Write(name, std::vector<unsigned char>(48)));
+    Load();
+    ASSERT_TRUE(wallet->Unlock("passphrase"));
+    wallet->CheckKeys();
+    ASSERT_FALSE(wallet->HaveKey(pubkey.GetID()));
+    for (int night = 0; night < 3; ++night) EXPECT_TRUE(BackupWallet(*wallet, stick)) << night;
+    EXPECT_FALSE(BackupWallet(*wallet, sound));
+    SetMiscWarning("");
 }
 
 TEST_F(BackupTest, TheWalletIsNeverItsOwnBackup)

@@ -6,6 +6,7 @@
 #include "rpc/timer.h"
 #include "rpc/util.h"
 #include "util/log.h"
+#include "util/options.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "wallet/keys/hdkeys.h"
@@ -60,6 +61,22 @@ SecureString Resolve(const SecureString& passphrase)
         LogPrintError("The passphrase could not be fetched from KeePass: %s", e.what());
         FailForWrongPassphrase();
     }
+}
+
+bool IsInKeePass(const SecureString& passphrase)
+{
+    try {
+        return keePassInt.retrievePassphrase() == passphrase;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+void EnsureNotCrypted()
+{
+    if (!pwalletMain->IsCrypted()) return;
+    throw JSONRPCError(RPC_WALLET_WRONG_ENC_STATE,
+                       "Error: running with an encrypted wallet, but encryptwallet was called.");
 }
 
 void EnsureMayBeSet(const SecureString& newPassphrase)
@@ -257,11 +274,7 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
     }
     if (fHelp) return true;
     // No lock: there may be large files to search, and KeePass may wait for its user.
-    if (pwalletMain->IsCrypted()) {
-        throw JSONRPCError(RPC_WALLET_WRONG_ENC_STATE,
-                           "Error: running with an encrypted wallet, but encryptwallet was "
-                           "called.");
-    }
+    EnsureNotCrypted();
     const SecureString passphrase = PassphraseFromValue(params[0]);
     if (passphrase.empty()) {
         throw std::runtime_error(
@@ -269,6 +282,7 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
     }
     EnsureMayBeSet(passphrase);
     if (!pwalletMain->EncryptWallet(passphrase)) {
+        EnsureNotCrypted();  // another call may have been faster
         throw JSONRPCError(RPC_WALLET_ENCRYPTION_FAILED,
                            "Error: Failed to encrypt the wallet. " +
                                (pwalletMain->IsSeedLost()
@@ -283,6 +297,9 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
                    "all its coins: destroy them or keep them safe. "
                  : "The keypool has been flushed. ";
     reply += "You need to make a new backup.";
+    if (GetBoolOption("-keepass") && !IsInKeePass(passphrase)) {
+        reply += "\nKeePass does not have the passphrase: keep it yourself.";
+    }
     for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
         reply += "\nThis file may show unencrypted keys and was not removed: " + path;
     }
