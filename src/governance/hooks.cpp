@@ -9,7 +9,6 @@ void GovernanceMasternodesAdded(CConnman& connman)
 {
     governance.CheckMasternodeOrphanObjects(connman);
     governance.RecountVotes();
-    governance.CheckMasternodeOrphanVotes();
 }
 
 void GovernanceMasternodesRemoved()

@@ -141,20 +141,20 @@ bool CGovernanceManager::ProcessVote(CNode* from, const CGovernanceVote& vote,
     if (!vote.IsWellFormed()) return refuse("Malformed vote ", GOVERNANCE_PENALTY);
 
     LOCK(cs);
-    // With another signature it may be the true vote, which a forger sent first. The stored copy is
-    // verified again only when its masternode has a new key.
-    const CGovernanceVote* invalid = votes.cacheInvalidVotes.Find(vote.GetHash());
-    if (invalid && invalid->GetSignature() == vote.GetSignature() && !invalid->IsValid(true)) {
-        mnodeman.AskForMN(from, vote.GetMasternodeOutpoint(), connman);
-        return refuse("Old invalid vote ", 0);
-    }
-
     const auto parent = mapGovernanceObjects.find(vote.GetParentHash());
     if (parent == mapGovernanceObjects.end()) {
         exception = ParkVote(from, vote, connman);
         return false;
     }
     CGovernanceObject& object = parent->second;
+    // With another signature it may be the true vote, which a forger sent first. The stored copy is
+    // verified again only when its masternode has a new key.
+    const CGovernanceVote* invalid = votes.cacheInvalidVotes.Find(vote.GetHash());
+    if (invalid && invalid->GetSignature() == vote.GetSignature() && !invalid->IsValid(true)) {
+        object.NoteRefusal();
+        mnodeman.AskForMN(from, vote.GetMasternodeOutpoint(), connman);
+        return refuse("Old invalid vote ", 0);
+    }
     if (object.IsSetExpired()) {
         LogPrintCategory(
             "gobject",

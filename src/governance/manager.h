@@ -79,8 +79,6 @@ public:
     // --- orphans.cpp: votes before their object, objects before their masternode ---
 
     void CheckMasternodeOrphanObjects(CConnman& connman);  // takes cs_main
-    // Has the votes asked for again that a change of the list can make good.
-    void CheckMasternodeOrphanVotes();
 
     // --- requests.cpp: the synchronisation ---
 
@@ -96,8 +94,8 @@ public:
     // Announces the votes that came since the last call and still count, so that a masternode which
     // changes its vote all the time has the network pass on few of them.
     void RelayVotes(CConnman& connman);
-    // Counts anew the votes on the objects that the list names: a voter left or has a new key.
-    // Called without `cs`.
+    // Counts anew the votes of those that the list names: they came, left or have a new key. Has
+    // the votes asked for again that this can make good. Called without `cs`.
     void RecountVotes();
     // Lets watchdogs and triggers expire, derives the flags anew and erases what is over.
     void UpdateCachesAndClean();

@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -125,9 +126,10 @@ public:
     // masternode was not listed, or with another key. Nothing about them can be checked, so they do
     // not wait here but are to be asked for again.
     bool TakeRefusals() { return std::exchange(fVotesRefused, false); }
-    // Follows a change of the list: forgets the votes of masternodes that left it, and of the
-    // others counts the latest that their listed keys signed.
-    void RecountVotes(VoteCaches& caches);
+    void NoteRefusal() { fVotesRefused = true; }
+    // Follows a change of the list: forgets the votes of a masternode that left it, else counts the
+    // latest that its listed key signed. Gives the hashes of those that did not count before.
+    std::set<uint256> RecountVotes(const COutPoint& masternode, VoteCaches& caches);
     // Whether it is the vote that counts for its masternode and signal.
     bool IsCounted(const CGovernanceVote& vote) const;
 
@@ -187,6 +189,7 @@ private:
     ObjectValidity IsCollateralValid() const;
 
     bool CheckVote(const CGovernanceVote& vote, CGovernanceException& exception) const;
+    void SetCurrentVote(const CGovernanceVote& vote);
     void RecordVote(const CGovernanceVote& vote, VoteCaches& caches);
     int Count(vote_signal_enum_t signal, vote_outcome_enum_t outcome) const;
     void AddToCount(int32_t signal, int32_t outcome, int change);

@@ -54,14 +54,6 @@ void CGovernanceManager::CheckOrphanVotes(CGovernanceObject& object, CConnman& c
     cacheOrphanVotes.Erase(object.GetHash());
 }
 
-void CGovernanceManager::CheckMasternodeOrphanVotes()
-{
-    LOCK(cs);
-    for (auto& [hash, object] : mapGovernanceObjects) {
-        if (object.TakeRefusals()) mapAskedRecently.erase(hash);
-    }
-}
-
 void CGovernanceManager::CleanOrphanObjects()
 {
     LOCK(cs);

@@ -7,7 +7,6 @@
 #include "validation/objections.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 namespace
@@ -108,7 +107,7 @@ bool CGovernanceObject::CheckVote(const CGovernanceVote& vote,
     return false;
 }
 
-void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& caches)
+void CGovernanceObject::SetCurrentVote(const CGovernanceVote& vote)
 {
     vote_instance_t& instance =
         mapCurrentMNVotes[vote.GetMasternodeOutpoint()].mapInstances[vote.GetSignal()];
@@ -116,7 +115,11 @@ void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& cach
     AddToCount(vote.GetSignal(), vote.GetOutcome(), 1);
     instance.eOutcome = vote.GetOutcome();
     instance.nCreationTime = vote.GetTimestamp();
+}
 
+void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& caches)
+{
+    SetCurrentVote(vote);
     for (const uint256& dropped : fileVotes.AddVote(vote)) caches.cacheVoteToObject.Erase(dropped);
     caches.cacheVoteToObject.Insert(vote.GetHash(), this);
     caches.cacheInvalidVotes.Erase(vote.GetHash());
@@ -125,29 +128,40 @@ void CGovernanceObject::RecordVote(const CGovernanceVote& vote, VoteCaches& cach
 }
 
 // All nodes agree on what follows from the votes and the list alone. A vote of another key stays,
-// since that key may come back.
-void CGovernanceObject::RecountVotes(VoteCaches& caches)
+// since that key may come back, and so may a collateral that a replaced block spent.
+std::set<uint256> CGovernanceObject::RecountVotes(const COutPoint& masternode, VoteCaches& caches)
 {
-    std::set<COutPoint> unlisted;
-    mapCurrentMNVotes.clear();
-    for (const CGovernanceVote& vote : fileVotes.GetVotes()) {
-        const COutPoint& masternode = vote.GetMasternodeOutpoint();
-        if (!mnodeman.Has(masternode)) {
-            unlisted.insert(masternode);
-        } else if (vote.IsSignedByListedKey()) {
-            vote_instance_t& instance =
-                mapCurrentMNVotes[masternode].mapInstances[vote.GetSignal()];
-            if (!IsOlder(vote, instance)) instance = {vote.GetOutcome(), 0, vote.GetTimestamp()};
-        }
+    const std::vector<const CGovernanceVote*> votes = fileVotes.GetVotes(masternode);
+    if (votes.empty()) return {};
+    std::set<uint256> counted;
+    for (const CGovernanceVote* vote : votes) {
+        if (IsCounted(*vote)) counted.insert(vote->GetHash());
     }
-    for (const COutPoint& masternode : unlisted) {
+    for (const auto& [signal, instance] : mapCurrentMNVotes[masternode].mapInstances) {
+        AddToCount(signal, instance.eOutcome, -1);
+    }
+    mapCurrentMNVotes.erase(masternode);
+    fDirtyCache = true;
+
+    masternode_info_t listed;
+    if (!mnodeman.GetMasternodeInfo(masternode, listed)) {
         for (const uint256& dropped : fileVotes.RemoveVotesFromMasternode(masternode)) {
             caches.cacheVoteToObject.Erase(dropped);
         }
+        return {};
     }
-    Recount();
-    fDirtyCache = true;
-    ReviewObjections();
+    if (!mnodeman.Has(masternode)) return {};
+
+    for (const CGovernanceVote* vote : votes) {
+        if (vote->IsSignedByListedKey() && !IsOlder(*vote, CurrentVote(mapCurrentMNVotes, *vote))) {
+            SetCurrentVote(*vote);
+        }
+    }
+    std::set<uint256> back;
+    for (const CGovernanceVote* vote : votes) {
+        if (IsCounted(*vote) && !counted.contains(vote->GetHash())) back.insert(vote->GetHash());
+    }
+    return back;
 }
 
 bool CGovernanceObject::IsCounted(const CGovernanceVote& vote) const

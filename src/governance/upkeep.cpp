@@ -9,6 +9,7 @@
 #include "mempool/txmempool.h"
 #include "net/timedata.h"
 #include "util/time.h"
+#include "validation/objections.h"
 
 #include <algorithm>
 #include <limits>
@@ -56,13 +57,20 @@ void CGovernanceManager::RecountVotes()
 {
     // Before that the list may lack masternodes that voted.
     if (!IsFullySynced()) return;
-    // An object is named once for each of its voters that left or has a new key.
-    const std::vector<uint256> named = mnodeman.GetAndClearDirtyGovernanceObjectHashes();
-    for (const uint256& hash : std::set(named.begin(), named.end())) {
+    const std::set<COutPoint> voters = mnodeman.GetAndClearDirtyVoters();
+    if (voters.empty()) return;
+    for (const COutPoint& voter : voters) {
         // One by one: after a start all signatures are checked anew.
         LOCK(cs);
-        const auto entry = mapGovernanceObjects.find(hash);
-        if (entry != mapGovernanceObjects.end()) entry->second.RecountVotes(votes);
+        for (auto& [hash, object] : mapGovernanceObjects) {
+            // Others may have them with the signature of the key in between.
+            votesToRelay.merge(object.RecountVotes(voter, votes));
+        }
+    }
+    ReviewObjections();
+    LOCK(cs);
+    for (auto& [hash, object] : mapGovernanceObjects) {
+        if (object.TakeRefusals()) mapAskedRecently.erase(hash);
     }
 }
 
@@ -209,10 +217,10 @@ void CGovernanceManager::InitOnLoad()
     for (auto& [hash, object] : mapGovernanceObjects) {
         for (const CGovernanceVote& vote : object.GetVoteFile().GetVotes()) {
             votes.cacheVoteToObject.Insert(vote.GetHash(), &object);
+            // It may have a new key since.
+            mnodeman.AddDirtyVoter(vote.GetMasternodeOutpoint());
         }
         if (object.GetObjectType() == GOVERNANCE_OBJECT_TRIGGER) triggerman.AddNewTrigger(object);
-        // Its voters may have new keys since.
-        mnodeman.AddDirtyGovernanceObjectHash(hash);
     }
     LogPrintMessage("Masternode indexes and governance triggers prepared  %dms\n",
                     GetSteadyMillis() - nStart);

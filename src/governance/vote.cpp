@@ -171,8 +171,9 @@ bool CGovernanceVote::IsSignedBy(const CKeyID& signer) const
         lastVerdict = {
             signer, CMessageSigner::VerifyMessage(signer, vchSig, GetSignatureMessage(), strError)};
         if (!lastVerdict->fValid) {
-            LogPrintMessage("CGovernanceVote::IsValid -- VerifyMessage() failed, error: %s\n",
-                            strError);
+            LogPrintCategory("gobject",
+                             "CGovernanceVote::IsValid -- VerifyMessage() failed, error: %s\n",
+                             strError);
         }
     }
     return lastVerdict->fValid;

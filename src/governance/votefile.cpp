@@ -1,5 +1,7 @@
 #include "governance/votefile.h"
 
+#include <algorithm>
+
 CGovernanceObjectVoteFile::CGovernanceObjectVoteFile(const CGovernanceObjectVoteFile& other)
     : listVotes(other.listVotes)
 {
@@ -17,17 +19,19 @@ std::vector<uint256> CGovernanceObjectVoteFile::AddVote(const CGovernanceVote& v
     std::vector<Position>& own = mapVotesByMasternode[vote.GetMasternodeOutpoint()];
     own.insert(own.begin(), entry->second);
 
-    std::vector<uint256> dropped;
-    size_t nOnSignal = 0;
-    for (auto position = own.begin(); position != own.end();) {
-        if ((*position)->GetSignal() == vote.GetSignal() && ++nOnSignal > MAX_VOTES_PER_SIGNAL) {
-            dropped.push_back(Remove(*position));
-            position = own.erase(position);
-        } else {
-            ++position;
-        }
+    std::vector<std::vector<Position>::iterator> onSignal;
+    for (auto position = own.begin(); position != own.end(); ++position) {
+        if ((*position)->GetSignal() == vote.GetSignal()) onSignal.push_back(position);
     }
-    return dropped;
+    if (onSignal.size() <= MAX_VOTES_PER_SIGNAL) return {};
+    // What this one replaces goes first: the last vote of an earlier key may count again.
+    const auto oldest = std::find_if(onSignal.rbegin(), onSignal.rend() - 1, [](auto position) {
+        return (*position)->IsSignedByListedKey();
+    });
+    const auto dropped = oldest == onSignal.rend() - 1 ? onSignal.back() : *oldest;
+    const uint256 hash = Remove(*dropped);
+    own.erase(dropped);
+    return {hash};
 }
 
 std::vector<uint256> CGovernanceObjectVoteFile::RemoveVotesFromMasternode(
@@ -52,6 +56,17 @@ const CGovernanceVote* CGovernanceObjectVoteFile::GetVote(const uint256& hash) c
 {
     const auto entry = mapVoteIndex.find(hash);
     return entry == mapVoteIndex.end() ? nullptr : &*entry->second;
+}
+
+std::vector<const CGovernanceVote*> CGovernanceObjectVoteFile::GetVotes(
+    const COutPoint& masternode) const
+{
+    std::vector<const CGovernanceVote*> votes;
+    const auto own = mapVotesByMasternode.find(masternode);
+    if (own != mapVotesByMasternode.end()) {
+        for (const Position vote : own->second) votes.push_back(&*vote);
+    }
+    return votes;
 }
 
 void CGovernanceObjectVoteFile::RebuildIndex()

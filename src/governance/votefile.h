@@ -26,6 +26,8 @@ public:
 
     // Null when it is not there.
     const CGovernanceVote* GetVote(const uint256& hash) const;
+    // Of one masternode, newest first.
+    std::vector<const CGovernanceVote*> GetVotes(const COutPoint& masternode) const;
     // Newest first.
     const std::list<CGovernanceVote>& GetVotes() const { return listVotes; }
     int32_t GetVoteCount() const { return static_cast<int32_t>(listVotes.size()); }

@@ -178,6 +178,7 @@ void CMasternode::Check(bool fForce)
                          vin.prevout.ToStringShort());
         return;
     }
+    if (IsOutpointSpent()) FlagGovernanceItemsAsDirty();
     if (StaysBanned()) return;
 
     const int nNewState = JudgeState();
@@ -379,9 +380,7 @@ void CMasternode::RemoveGovernanceObject(const uint256& hash)
 
 void CMasternode::FlagGovernanceItemsAsDirty() const
 {
-    for (const auto& [hash, count] : mapVotedGovernanceObjects) {
-        mnodeman.AddDirtyGovernanceObjectHash(hash);
-    }
+    mnodeman.AddDirtyVoter(vin.prevout);
 }
 
 void CMasternode::UpdateWatchdogVoteTime(uint64_t nWatchdogVoteTime)

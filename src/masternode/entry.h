@@ -50,8 +50,8 @@ struct masternode_info_t {
     CScript GetPayee() const;
 };
 
-// How often a masternode voted on each governance object. Only the listed entry needs it, so a
-// newly made copy starts empty; assignment and moving keep it.
+// How often a masternode voted on each governance object. Only earlier versions ask, when they read
+// the file. A newly made copy starts empty; assignment and moving keep it.
 struct GovernanceVoteCounts : std::map<uint256, int32_t> {
     GovernanceVoteCounts() = default;
     GovernanceVoteCounts(const GovernanceVoteCounts&) : map() {}
@@ -165,8 +165,7 @@ public:
 
     void AddGovernanceVote(const uint256& hash);
     void RemoveGovernanceObject(const uint256& hash);
-    // Tells the list of every object that this masternode voted on, since its votes no longer
-    // count.
+    // Has its votes counted anew: they no longer count, or count again.
     void FlagGovernanceItemsAsDirty() const;
     // 0 stands for now.
     void UpdateWatchdogVoteTime(uint64_t nWatchdogVoteTime = 0);

@@ -21,7 +21,7 @@ class CTxOut;
 // Tries again the objects that waited for their masternode to be listed, and counts only the votes
 // that the listed keys signed.
 void GovernanceMasternodesAdded(CConnman& connman);
-// Drops the votes of the masternodes that left, which the list names in its dirty hashes.
+// Drops the votes of the masternodes that left.
 void GovernanceMasternodesRemoved();
 
 // --- For the synchronisation ---

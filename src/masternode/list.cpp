@@ -31,6 +31,7 @@ bool CMasternodeMan::Add(const CMasternode& mn)
     if (!fNew) return false;
     entry->second.collateralKeyID = mn.pubKeyCollateralAddress.GetID();
     scoreOrders.clear();
+    dirtyVoters.insert(mn.vin.prevout);
     ++nChanges;
     LogPrintCategory("masternode",
                      "CMasternodeMan::Add -- Adding new Masternode: addr=%s, %i now\n",

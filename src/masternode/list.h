@@ -121,9 +121,9 @@ public:
 
     bool AddGovernanceVote(const COutPoint& outpoint, const uint256& hashObject);
     void RemoveGovernanceObject(const uint256& hashObject);
-    // The objects on which entries had voted that have left the list or have a new key.
-    void AddDirtyGovernanceObjectHash(const uint256& hash);
-    std::vector<uint256> GetAndClearDirtyGovernanceObjectHashes();
+    // The entries that came, left or have a new key.
+    void AddDirtyVoter(const COutPoint& outpoint);
+    std::set<COutPoint> GetAndClearDirtyVoters();
 
     // --- Ranks and the payment queue (ranks.cpp) ---
     // Rank 1 has the highest score against the block at a height (-1: the tip); entries of every
@@ -312,7 +312,7 @@ private:
     int64_t nChangesTold = 0;  // of which governance knows
     bool fEntriesRemoved = false;
     bool fLastPaidScanned = false;  // the long scan has run once
-    std::vector<uint256> vecDirtyGovernanceHashes;
+    std::set<COutPoint> dirtyVoters;
     int64_t nLastWatchdogVoteTime = 0;
     int64_t nUbqCount = 0;
     int64_t nLastContactTime = 0;

@@ -359,14 +359,14 @@ void CMasternodeMan::RemoveGovernanceObject(const uint256& hashObject)
     for (auto& [outpoint, mn] : mapMasternodeEntries) mn.RemoveGovernanceObject(hashObject);
 }
 
-void CMasternodeMan::AddDirtyGovernanceObjectHash(const uint256& hash)
+void CMasternodeMan::AddDirtyVoter(const COutPoint& outpoint)
 {
     LOCK(cs);
-    vecDirtyGovernanceHashes.push_back(hash);
+    dirtyVoters.insert(outpoint);
 }
 
-std::vector<uint256> CMasternodeMan::GetAndClearDirtyGovernanceObjectHashes()
+std::set<COutPoint> CMasternodeMan::GetAndClearDirtyVoters()
 {
     LOCK(cs);
-    return std::exchange(vecDirtyGovernanceHashes, {});
+    return std::exchange(dirtyVoters, {});
 }

@@ -33,7 +33,6 @@ struct GovernanceFuzzNode : FuzzNode {
             SetMockTime(Params().GenesisBlock().nTime + later);
             manager.CheckMasternodeOrphanObjects(connman);
             manager.RecountVotes();
-            manager.CheckMasternodeOrphanVotes();
             manager.DoMaintenance(connman);
             LOCK(manager.cs);
             manager.Triggers().IsSuperblockTriggered(1500);

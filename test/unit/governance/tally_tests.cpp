@@ -25,6 +25,19 @@ protected:
         peer.Sync();
         return peer.TryReceive("govsync").has_value();
     }
+    void UseKey(TestMasternode& mn, const CKey& key)
+    {
+        mn.key = key;
+        Pass(300);
+        ASSERT_TRUE(mns.Announce(mn.Broadcast()));
+        mnodeman.NotifyMasternodeUpdates(node.connman);
+    }
+    static CKey NewKey()
+    {
+        CKey key;
+        key.MakeNewKey(true);
+        return key;
+    }
 
     const uint256 object = StoreTrigger();
 };
@@ -101,26 +114,34 @@ TEST_F(GovernanceTally, OnlyVotesOfTheListedKeyCountAndTheOthersStay)
 {
     TestMasternode& mn = mns[1];
     const CKey firstKey = mn.key;
-    const auto useKey = [&](const CKey& key) {
-        mn.key = key;
-        Pass(300);
-        ASSERT_TRUE(mns.Announce(mn.Broadcast()));
-        mnodeman.NotifyMasternodeUpdates(node.connman);
-    };
     const CGovernanceVote vote = SignedVote(mn, object);
     ASSERT_EQ(Cast(vote), "");
     EXPECT_EQ(Counts(), "1 0 0");
 
-    CKey secondKey;
-    secondKey.MakeNewKey(true);
-    useKey(secondKey);
+    UseKey(mn, NewKey());
     EXPECT_EQ(Counts(), "0 0 0");
     // Whoever learned of the new key first has never had the other signature.
     EXPECT_FALSE(governance.HaveVoteForHash(vote.GetHash()));
-    EXPECT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO, vote.GetTimestamp() - 1), "");
+    for (int i = 20; i > 0; --i) {
+        EXPECT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_NO, vote.GetTimestamp() - i), "");
+    }
     EXPECT_EQ(Counts(), "0 1 0");
-    useKey(firstKey);
+
+    // Others may have the vote that counts again with the second key's signature.
+    const auto peer = node.Connect();
+    UseKey(mn, firstKey);
     EXPECT_EQ(Counts(), "1 0 0");
+    governance.RelayVotes(node.connman);
+    EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), std::set{vote.GetHash()});
+}
+
+TEST_F(GovernanceTally, ANewKeyEndsOldVotesAlsoWhenTheListWasLostSince)
+{
+    ASSERT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_YES), "");
+    mnodeman.Clear();
+    for (int i : {0, 1, 2}) ASSERT_TRUE(mns.Announce(mns[i].Broadcast()));
+    UseKey(mns[1], NewKey());
+    EXPECT_EQ(Counts(), "0 0 0");
 }
 
 TEST_F(GovernanceTally, AVoteCanBeSignedAgainWithANewKey)
@@ -128,10 +149,7 @@ TEST_F(GovernanceTally, AVoteCanBeSignedAgainWithANewKey)
     TestMasternode& mn = mns[1];
     const int64_t now = GetAdjustedTime();
     ASSERT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_YES, now), "");
-    mn.key.MakeNewKey(true);
-    Pass(300);
-    ASSERT_TRUE(mns.Announce(mn.Broadcast()));
-    mnodeman.NotifyMasternodeUpdates(node.connman);
+    UseKey(mn, NewKey());
     const auto peer = node.Connect();
     const CGovernanceVote again = SignedVote(mn, object, 1, 1, now);
     Offer(*peer, again);
@@ -170,10 +188,12 @@ TEST_F(GovernanceTally, VotesWithANewKeyAreAskedForAgainOnceItIsKnown)
     for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
     EXPECT_EQ(peer->Receive<CTxIn>("ubeg").prevout, mn.outpoint);
     EXPECT_FALSE(IsAsked(*peer));
+    // They come too early once more when another masternode changes its key first.
+    UseKey(mns[2], NewKey());
+    EXPECT_TRUE(IsAsked(*peer));
+    for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
 
-    Pass(300);
-    ASSERT_TRUE(mns.Announce(mn.Broadcast()));
-    mnodeman.NotifyMasternodeUpdates(node.connman);
+    UseKey(mn, mn.key);
     EXPECT_TRUE(IsAsked(*peer));
     EXPECT_FALSE(IsAsked(*peer));
     for (const CGovernanceVote& vote : votes) Offer(*peer, vote);
@@ -234,6 +254,24 @@ TEST_F(GovernanceTally, TheVotesOfAMasternodeLeaveWithIt)
     EXPECT_EQ(Counts(), "1 0 0");
     EXPECT_EQ(governance.GetVoteCount(), 1);
     EXPECT_TRUE(Stored(object).IsSetCachedFunding());
+}
+
+TEST_F(GovernanceTally, AVoteCountsAgainWhenTheBlockThatSpentTheCollateralIsReplaced)
+{
+    ASSERT_EQ(Vote(1, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_YES), "");
+    const CBlockIndex* left = chain.MineOn(chainActive.Tip()->pprev, 1);
+    mns[1].Edit([&](auto& entry) { entry.collateralConfBlockHash = left->GetBlockHash(); });
+    const auto check = [&] {
+        Pass(10);
+        mnodeman.CheckAndRemove(node.connman);
+        governance.UpdateCachesAndClean();
+    };
+    mns.Spend(mns[1]);
+    check();
+    EXPECT_EQ(Counts(), "0 0 0");
+    mns.SetCollateral(mns[1], mns.Collateral(mns[1]));
+    check();
+    EXPECT_EQ(Counts(), "1 0 0");
 }
 
 TEST_F(GovernanceTally, TheVoteOfAnUnlistedMasternodeIsAskedForAgainOnceItIsListed)

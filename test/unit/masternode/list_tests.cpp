@@ -124,8 +124,6 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
               "Masternode list: 1, entries in Masternode list we asked for: 1, nUbqCount: 1");
     masternode_info_t info;
     EXPECT_TRUE(mnodeman.GetMasternodeInfo(mn.Payee(), info));
-    mn.Edit([](CMasternode& entry) { entry.FlagGovernanceItemsAsDirty(); });
-    EXPECT_THAT(mnodeman.GetAndClearDirtyGovernanceObjectHashes(), ElementsAre(kept));
 
     const std::string half = body.substr(0, body.size() / 2);
     EXPECT_THROW(Load(half), std::ios_base::failure);
