@@ -164,17 +164,19 @@ bool CheckSeedOptions()
               "line: -mnemonicpassphrase='\"...\"'"),
             GetConfigFile().string()));
     }
-    if (IsArgSet("-mnemonic")) {
-        return LengthOf("-mnemonic") > 0 ||
-               InitError(_("-mnemonic is empty. Give the words of the wallet, or leave the option "
-                           "out to get new ones."));
+    const bool hasWords = IsArgSet("-mnemonic");
+    if (hasWords && LengthOf("-mnemonic") == 0) {
+        return InitError(
+            _("-mnemonic is empty. Give the words of the wallet, or leave the option "
+              "out to get new ones."));
     }
     if (!IsArgSet("-hdseed")) return true;
     std::string seed = GetArg("-hdseed", std::string());
     const bool usable = IsHex(seed);
     memory_cleanse(seed.data(), seed.size());
     if (!usable) {
-        return InitError(_("The value of -hdseed must be an even number of hexadecimal digits"));
+        return hasWords ||
+               InitError(_("The value of -hdseed must be an even number of hexadecimal digits"));
     }
     constexpr size_t SAFE_DIGITS = 32;
     if (seed.size() < SAFE_DIGITS) {
@@ -215,7 +217,7 @@ bool MakeHDChain()
         return !IsSeedGiven() || InitError(_("-mnemonic and -hdseed need -usehd=1"));
     }
     if (!CheckSeedOptions()) return false;
-    if (pwalletMain->GenerateNewHDChain()) pwalletMain->NoteMove();
+    pwalletMain->GenerateNewHDChain();
     pwalletMain->SetMinVersion(FEATURE_HD);
     if (const std::string warning = WarningOfWordsInConfigFile(); !warning.empty()) {
         InitWarning(warning);

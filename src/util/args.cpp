@@ -204,7 +204,7 @@ void CheckArgs()
         // "No" is nothing, which is what it reads as.
         if (isCount && !value.empty() && !isNumber(value) && readFlag(value) != false) {
             throw std::runtime_error(
-                tinyformat::format(_("%s=%s is no whole number."), name, value));
+                tinyformat::format(_("%s=%s is no whole number. Use digits only."), name, value));
         }
     }
 }

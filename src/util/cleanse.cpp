@@ -27,6 +27,7 @@ void CleanseFreed::Begin()
     fCleanseFreed = true;
 }
 
+// The other forms call these, or bring their own pairs where a sanitizer replaces them.
 void* operator new(size_t size)
 {
     while (true) {
@@ -37,6 +38,15 @@ void* operator new(size_t size)
     }
 }
 
+void* operator new(size_t size, const std::nothrow_t&) noexcept
+{
+    try {
+        return operator new(size);
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+}
+
 void operator delete(void* memory) noexcept
 {
     if (fCleanseFreed && memory) memory_cleanse(memory, malloc_usable_size(memory));
@@ -44,6 +54,11 @@ void operator delete(void* memory) noexcept
 }
 
 void operator delete(void* memory, size_t) noexcept
+{
+    operator delete(memory);
+}
+
+void operator delete(void* memory, const std::nothrow_t&) noexcept
 {
     operator delete(memory);
 }

@@ -1,5 +1,6 @@
 """An encrypted wallet on a real node: it pays only while it is unlocked, and starts locked."""
 import tarfile
+import unittest
 
 import framework
 from framework import wait_until
@@ -51,6 +52,7 @@ class EncryptionTest(framework.NodeTest):
         self.assertEqual(node.getreceivedbyaccount("many"), 6)
         self.assertEqual(framework.files_with(node.datadir, SECRET.encode()), [])
 
+    @unittest.skipIf(framework.SANITIZED, "a sanitizer takes terabytes of addresses")
     def test_a_locked_node_keeps_none_of_the_secrets_that_it_told(self):
         node = self.encrypted_node("-usehd")
         node.walletpassphrase(SECRET, 1000)

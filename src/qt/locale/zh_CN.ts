@@ -7258,12 +7258,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s=%s 既不是“是”也不是“否”。请使用 1 或 0。</translation>
     </message>
     <message>
-        <source>%s=%s is no whole number.</source>
-        <translation>%s=%s 不是整数。</translation>
-    </message>
-    <message>
         <source>Start it with -usehd=%d.</source>
         <translation>请使用 -usehd=%d 启动。</translation>
+    </message>
+    <message>
+        <source>%s=%s is no whole number. Use digits only.</source>
+        <translation>%s=%s 不是整数。请只使用数字。</translation>
     </message>
 </context>
 </TS>

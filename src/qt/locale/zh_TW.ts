@@ -7258,12 +7258,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s=%s 既不是「是」也不是「否」。請使用 1 或 0。</translation>
     </message>
     <message>
-        <source>%s=%s is no whole number.</source>
-        <translation>%s=%s 不是整數。</translation>
-    </message>
-    <message>
         <source>Start it with -usehd=%d.</source>
         <translation>請使用 -usehd=%d 啟動。</translation>
+    </message>
+    <message>
+        <source>%s=%s is no whole number. Use digits only.</source>
+        <translation>%s=%s 不是整數。請只使用數字。</translation>
     </message>
 </context>
 </TS>

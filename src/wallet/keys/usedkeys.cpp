@@ -157,9 +157,10 @@ static std::set<CKeyID> PaidKeys(const CTransaction& tx)
 static constexpr int64_t MOST_PASSED_OVER = 100;
 
 // How far from a paid key others may be in use. A locked wallet needs the rest of its pool.
-static int64_t Reach()
+static int64_t Reach(const KeyPool& pool)
 {
-    return std::min(GetNumberOption("-keypool") / 2, MOST_PASSED_OVER);
+    const int64_t nReady = pool.KeypoolCountExternalKeys();
+    return std::min(std::max(nReady, GetNumberOption("-keypool")) / 2, MOST_PASSED_OVER);
 }
 
 void CWallet::ReadUsedKeys()
@@ -228,8 +229,9 @@ bool CWallet::IsInUse(const CKeyID& id, const KeyPlace& place) const
     // are its own, but for the last few, fewer than a copy passes over: so it keeps apart from a
     // copy that is used at the same time, and need not leave its place whenever that one is paid.
     const std::set<int64_t>& paid = paidElsewhere[place.fInternal];
-    const auto near = paid.lower_bound(place.nNumber - Reach());
-    return (near != paid.end() && (fFromElsewhere || *near <= place.nNumber + Reach() / 10)) ||
+    const int64_t nReach = Reach(keyPool);
+    const auto near = paid.lower_bound(place.nNumber - nReach);
+    return (near != paid.end() && (fFromElsewhere || *near <= place.nNumber + nReach / 10)) ||
            keyPool.usedKeys.Contains(id);
 }
 
@@ -251,6 +253,19 @@ bool CWallet::TakeOutUsedKeys(const CTransaction& tx)
 bool CWallet::PassOverUsedKeys(bool fGuess)
 {
     LOCK(cs_wallet);
+    const auto fill = [this] {
+        try {
+            return TopUpKeyPool();
+        } catch (const std::exception& e) {
+            LogPrintError("PassOverUsedKeys: %s", e.what());
+            return false;
+        }
+    };
+    // A short pool would hide how many keys customers may have.
+    if (fGuess && IsHDEnabled()) {
+        NoteMove();
+        fill();
+    }
     std::set<int64_t> used, guessed;
     for (const KeyPool::Entries* pool : {&keyPool.External(), &keyPool.Internal()}) {
         std::vector<int64_t> left;
@@ -269,12 +284,7 @@ bool CWallet::PassOverUsedKeys(bool fGuess)
     if (used.empty()) return false;
     LogPrintMessage("%u keys of the pool may be in use already\n", used.size());
     keyPool.Erase(used);
-    bool fFilled = false;
-    try {
-        fFilled = TopUpKeyPool();
-    } catch (const std::exception& e) {
-        LogPrintError("PassOverUsedKeys: %s", e.what());
-    }
+    const bool fFilled = fill();
     if (!IsHDEnabled()) {
         // Random keys that are made now are no help: the other copy has made its own.
         if (std::exchange(fOldCopy, true)) return false;

@@ -741,7 +741,7 @@ TEST_F(TrackingTest, AWalletThatStayedKeepsItsPlaceBesideACopy)
 // As when its folder is carried between two computers. Its words must lead to the next payment.
 TEST_F(TrackingTest, AWalletThatMovesOftenStaysInReachOfItsWords)
 {
-    SetArg("-keypool", "1000");
+    SetArg("-keypool", "5");
     Restore();
     const auto move = [&](int times) {
         for (int i = 0; i < times; ++i) {
@@ -765,10 +765,8 @@ TEST_F(TrackingTest, AWalletThatMovesOftenStaysInReachOfItsWords)
     chain.Mine(1, {payment});
     EXPECT_EQ(move(12), 351u);
 
-    SetArg("-keypool", "5");
     Restore();
-    wallet->NoteMove();
-    ASSERT_TRUE(wallet->TopUpKeyPool());
+    wallet->PassOverUsedKeys(true);
     wallet->ScanForWalletTransactions(chainActive.Genesis(), true);
     EXPECT_EQ(GetBalance(*wallet), payment.vout[0].nValue);
 }
