@@ -184,7 +184,8 @@ private:
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
     std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
 
-    // Of all valid votes, whether their payment is known or not, while votes on the coin are stored.
+    // Of all valid votes, whether their payment is known or not, while votes on the coin are
+    // stored.
     std::map<COutPoint, CoinVoters> mapCoinVoters;
     std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
     std::map<COutPoint, uint256> mapLockedOutpointTxs;
