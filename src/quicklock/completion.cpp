@@ -113,7 +113,7 @@ void CQuicklock::DropDoubleLock(uint256 txid, uint256 rival)
         txid.ToString(), rival.ToString());
     DropLock(txid);
     DropLock(rival);
-    vecEndedLocks.push_back(rival);
+    vecChangedLocks.push_back(rival);
 }
 
 void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
@@ -129,12 +129,12 @@ void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
 void CQuicklock::AnnounceLocks()
 {
     std::vector<CTransaction> completed;
-    std::vector<uint256> ended;
+    std::vector<uint256> changed;
     {
         LOCK(cs_quicklock);
         completed.swap(vecCompletedLocks);
-        ended.swap(vecEndedLocks);
+        changed.swap(vecChangedLocks);
     }
     for (const CTransaction& tx : completed) UpdateLockedTransaction(tx);
-    for (const uint256& txid : ended) UpdateWallet(txid);
+    for (const uint256& txid : changed) UpdateWallet(txid);
 }

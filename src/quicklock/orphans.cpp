@@ -26,7 +26,8 @@ bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
         LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s dropped\n",
                   vote);
         // Or a masternode could fill its places first, so that nobody sees it vote for a rival.
-        if (mapCoinVoters.contains(vote.outpoint)) NoteVoter(vote);
+        const auto voters = mapCoinVoters.find(vote.outpoint);
+        if (voters != mapCoinVoters.end()) voters->second.Note(vote);
         return false;
     }
     ++nWaiting;

@@ -25,12 +25,16 @@ bool CQuicklock::HoldsItsInputs(const uint256& txid) const
     });
 }
 
+bool CQuicklock::HasBacking(const COutPointLock& input) const
+{
+    const auto voters = mapCoinVoters.find(input.outpoint);
+    return voters != mapCoinVoters.end() && input.HasBacking(voters->second);
+}
+
 bool CQuicklock::HasBacking(const CTxLockCandidate& candidate) const
 {
-    return std::ranges::all_of(candidate.mapOutPointLocks, [this](const auto& input) {
-        const auto voters = mapCoinVoters.find(input.first);
-        return voters != mapCoinVoters.end() && input.second.HasBacking(voters->second);
-    });
+    return std::ranges::all_of(candidate.mapOutPointLocks,
+                               [this](const auto& input) { return HasBacking(input.second); });
 }
 
 bool CQuicklock::IsAvailable() const

@@ -107,7 +107,8 @@ private:
     const CTxLockCandidate* FindCandidate(const uint256& txid) const;
     // Whether all its inputs are locked to it, whatever the switches say.
     bool HoldsItsInputs(const uint256& txid) const;
-    // Whether each input has enough voters who gave it to nothing else.
+    // Whether that input, or each one, has enough voters who gave it to nothing else.
+    bool HasBacking(const COutPointLock& input) const;
     bool HasBacking(const CTxLockCandidate& candidate) const;
 
     // requests.cpp
@@ -122,11 +123,11 @@ private:
     bool MayVoteOn(const uint256& txid, const COutPoint& outpoint, int nCoinHeight,
                    const COutPoint& self) const;
     bool CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnman& connman);
-    // For a vote that is valid and new. Whether it counts, or waits for its request in good order.
+    // For a vote that is valid and new.
+    void ReceiveVote(const CTxLockVote& vote, CConnman& connman);
+    // Whether it counts, or waits for its request in good order.
     bool ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman);
     void StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote, CConnman& connman);
-    // Of every valid vote, whether its payment is known or not.
-    void NoteVoter(const CTxLockVote& vote);
     bool CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote);
     // The transactions whose tallies hold a vote of that masternode on the outpoint.
     std::vector<uint256> GetVotedTransactions(const COutPoint& outpoint,
@@ -183,7 +184,8 @@ private:
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
     std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
 
-    // As long as votes on the coin are stored.
+    // Of all valid votes, whether their payment is known or not, while votes on the coin are
+    // stored.
     std::map<COutPoint, CoinVoters> mapCoinVoters;
     std::map<COutPoint, std::set<uint256>> mapOutpointVoteTxs;
     std::map<COutPoint, uint256> mapLockedOutpointTxs;
@@ -193,7 +195,8 @@ private:
     std::map<COutPoint, uint256> mapOwnVotes;
     // Locked, and the listeners have not been told yet.
     std::vector<CTransaction> vecCompletedLocks;
-    std::vector<uint256> vecEndedLocks;
+    // Locked payments that users may see in another light, and the wallet has not been told yet.
+    std::vector<uint256> vecChangedLocks;
 };
 
 extern CQuicklock quicklock;
@@ -201,8 +204,7 @@ extern CQuicklock quicklock;
 // Hands votes and both inventory types to quicklock. Called before the network starts.
 void RegisterQuicklockHandlers();
 
-// Counts the locks that began or ended for transactions of the wallet. The windows watch it for
-// changes.
+// Changes with what users are told of the locks of the wallet's transactions. The windows watch it.
 inline std::atomic<int> nCompleteTXLocks{0};
 
 // Settings, written from the options at start-up.

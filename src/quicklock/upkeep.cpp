@@ -233,5 +233,5 @@ void CQuicklock::Clear()
     mapLockedOutpointTxs.clear();
     mapOwnVotes.clear();
     vecCompletedLocks.clear();
-    vecEndedLocks.clear();
+    vecChangedLocks.clear();
 }

@@ -85,9 +85,23 @@ void CQuicklock::ProcessMessage(CNode* from, const std::string& command, CDataSt
     LOCK(cs_main);
     {
         LOCK(cs_quicklock);
-        if (!mapLockVotes.contains(hash)) ProcessTxLockVote(vote, connman);
+        if (!mapLockVotes.contains(hash)) ReceiveVote(vote, connman);
     }
     AnnounceLocks();
+}
+
+void CQuicklock::ReceiveVote(const CTxLockVote& vote, CConnman& connman)
+{
+    uint256 owner;
+    const bool fHeld = GetLockedOutPointTxHash(vote.outpoint, owner);
+    const auto isBacked = [&] {
+        const CTxLockCandidate* candidate = FindCandidate(owner);
+        return candidate && HasBacking(candidate->mapOutPointLocks.at(vote.outpoint));
+    };
+    const bool fBacked = fHeld && isBacked();
+    ProcessTxLockVote(vote, connman);
+    // One vote can end what users are told of a lock, and another bring it back.
+    if (fHeld && isBacked() != fBacked) vecChangedLocks.push_back(owner);
 }
 
 bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
@@ -110,18 +124,9 @@ void CQuicklock::StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& v
 {
     const uint256 hash = vote.GetHash();
     mapLockVotes.try_emplace(hash, vote);
-    NoteVoter(vote);
+    mapCoinVoters[vote.outpoint].Note(vote);
     candidate.setVoteHashes.insert(hash);
     connman.RelayInv(CInv(MSG_TXLOCK_VOTE, hash), MIN_QUICKLOCK_PROTO_VERSION);
-}
-
-void CQuicklock::NoteVoter(const CTxLockVote& vote)
-{
-    uint256 owner;
-    const bool fLocked =
-        GetLockedOutPointTxHash(vote.outpoint, owner) && IsLockedQuicklockTransaction(owner);
-    mapCoinVoters[vote.outpoint].Note(vote);
-    if (fLocked && !IsLockedQuicklockTransaction(owner)) vecEndedLocks.push_back(owner);
 }
 
 std::vector<uint256> CQuicklock::GetVotedTransactions(const COutPoint& outpoint,

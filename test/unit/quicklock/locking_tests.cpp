@@ -9,6 +9,7 @@
 #include "support/sporks.h"
 #include "util/args.h"
 #include "validation/pool/accept.h"
+#include "wallet/wallet.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -270,17 +271,24 @@ TEST_F(QuicklockTest, ALockIsShownWhileSixVotedForNothingElse)
 {
     // Nobody sends the rival itself.
     const CTxLockRequest payment = Request(), rival = Request({0}, 1);
+    CWallet wallet;
+    wallet.AddToWallet(CWalletTx(&wallet, payment), true, nullptr);
+    pwalletMain = &wallet;
     Lock(payment);
     ASSERT_TRUE(IsLocked(payment));
+    const int told = nCompleteTXLocks;
     SendVotes(rival, 6, 6);
     EXPECT_FALSE(IsLocked(payment));
+    EXPECT_EQ(nCompleteTXLocks, told + 1) << "the windows look again";
     EXPECT_EQ(quicklock.GetConfirmations(payment.GetHash()), 0);
     EXPECT_FALSE(chain.Send(rival));
     EXPECT_EQ(chain.RejectReason(), "tx-txlock-conflict");
     CleanUpAfter(10);
     SendVotes(payment, 7, 7);
     EXPECT_TRUE(IsLocked(payment));
+    EXPECT_EQ(nCompleteTXLocks, told + 2);
     EXPECT_THAT(Heard(), SizeIs(1));
+    pwalletMain = nullptr;
 
     // With another key it is still the same masternode.
     CKey key;
