@@ -27,6 +27,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <stdexcept>
+#include <utility>
 #include <vector>
 
 namespace
@@ -264,6 +265,12 @@ void QuenaryApplication::requestShutdown()
     window->setWalletModel(nullptr);
     walletModel.reset();
     clientModel.reset();
+    stopNode();
+}
+
+void QuenaryApplication::stopNode()
+{
+    if (std::exchange(nodeStopping, true)) return;
     QMetaObject::invokeMethod(core.get(), &QuenaryCore::shutdown);
 }
 
@@ -271,11 +278,9 @@ void QuenaryApplication::endWithoutDisplay()
 {
     if (!core) return;
     window->closeBridge();
-    if (!shuttingDown) {
-        StartShutdown();
-        if (walletModel) walletModel->stop();
-        QMetaObject::invokeMethod(core.get(), &QuenaryCore::shutdown);
-    }
+    StartShutdown();
+    if (walletModel) walletModel->stop();
+    stopNode();
     const auto nothing = [] {};  // behind all that the core thread has to do
     QMetaObject::invokeMethod(core.get(), nothing, Qt::BlockingQueuedConnection);
     std::_Exit(returnValue);

@@ -62,6 +62,7 @@ private:
     void bringToFront();
     void requestRestart(const QStringList& args);
     void requestShutdown();
+    void stopNode();
     void shutdownResult();
     [[noreturn]] void handleRunawayException(const QString& message);
     void release();
@@ -81,6 +82,7 @@ private:
 
     int returnValue = 0;
     bool shuttingDown = false;
+    bool nodeStopping = false;
     bool nodeStopped = false;
     std::optional<QStringList> restartArguments;
 };
