@@ -10,8 +10,8 @@ namespace
 // times as long with four times as many.
 void ListIssuedAssets(benchmark::State& state)
 {
-    QStringList names;
-    for (int i = 0; i < state.range(0); ++i) names.append("Asset " + QString::number(i));
+    QByteArrayList names;
+    for (int i = 0; i < state.range(0); ++i) names.append("Asset " + QByteArray::number(i));
     for (auto _ : state) {
         AssetNameBox box;
         box.addNames(names);

@@ -65,6 +65,10 @@ class WindowedTest(desktop.DesktopTest):
                 node.launch(option)
                 self.dismiss(title)
                 self.assertEqual(node.wait(), 1)
+        with self.subTest("the loss of the display"):
+            node.launch(option)
+            self.xdotool("windowkill", self.window(title))
+            self.assertEqual(node.wait(), 1)
 
     def test_a_fatal_error_ends_it_with_1(self):
         node = self.windowed_node()

@@ -9,6 +9,7 @@
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/payments/certificates.h"
+#include "qt/util/backgroundjob.h"
 #include "qt/util/messagebox.h"
 #include "qt/util/networkstyle.h"
 #include "qt/util/platformstyle.h"
@@ -277,12 +278,18 @@ void QuenaryApplication::stopNode()
 void QuenaryApplication::endWithoutDisplay()
 {
     if (!core) return;
-    window->closeBridge();
     StartShutdown();
+    window->leaveNode();
     if (walletModel) walletModel->stop();
+    BackgroundJob::stopAll();
     stopNode();
-    const auto nothing = [] {};  // behind all that the core thread has to do
-    QMetaObject::invokeMethod(core.get(), nothing, Qt::BlockingQueuedConnection);
+    // Behind all that the core thread has to do.
+    QMetaObject::invokeMethod(
+        core.get(),
+        [this] {
+            if (core->hasFailed()) returnValue = EXIT_FAILURE;
+        },
+        Qt::BlockingQueuedConnection);
     std::_Exit(returnValue);
 }
 

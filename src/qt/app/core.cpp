@@ -20,7 +20,8 @@ QuenaryCore::~QuenaryCore() = default;
 void QuenaryCore::initialize()
 try {
     qDebug() << __func__ << ": Running AppInit2 in thread";
-    Q_EMIT initializeResult(AppInit2(threads->group, threads->scheduler));
+    failed = !AppInit2(threads->group, threads->scheduler);
+    Q_EMIT initializeResult(!failed);
 } catch (...) {
     Q_EMIT runawayException(LogRunawayException());
 }

@@ -19,6 +19,9 @@ public:
     // Also after a start that failed.
     void shutdown();
 
+    // Whether the start failed. Core thread only; the others get the signal.
+    bool hasFailed() const { return failed; }
+
 Q_SIGNALS:
     void initializeResult(bool success);
     void shutdownResult();
@@ -28,6 +31,7 @@ Q_SIGNALS:
 private:
     struct Threads;
     const std::unique_ptr<Threads> threads;
+    bool failed = false;
 };
 
 // For a catch block: logs the exception, and gives the text for the user.

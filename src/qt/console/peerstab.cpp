@@ -47,7 +47,15 @@ QMenu* NewMenu(const QString& name, QTableView* table)
 {
     auto* const menu = named<QMenu>(name, table);
     QObject::connect(table, &QWidget::customContextMenuRequested, menu, [=](const QPoint& point) {
-        if (table->indexAt(point).isValid()) menu->popup(table->viewport()->mapToGlobal(point));
+        const QModelIndex cell = table->indexAt(point);
+        if (!cell.isValid()) return;
+        // With Ctrl or Shift held, the toolkit leaves the selection as it was.
+        QItemSelectionModel* const selection = table->selectionModel();
+        if (!selection->isSelected(cell)) {
+            selection->setCurrentIndex(
+                cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        }
+        menu->popup(table->viewport()->mapToGlobal(point));
     });
     return menu;
 }

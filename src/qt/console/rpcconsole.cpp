@@ -67,9 +67,14 @@ void RPCConsole::setClientModel(ClientModel* model)
         console->startExecutor();
     } else {
         peers->setModels(nullptr, nullptr);
-        console->stopExecutor();
-        rpcTimers.stop();
+        stopCommands();
     }
+}
+
+void RPCConsole::stopCommands()
+{
+    console->stopExecutor();
+    rpcTimers.stop();
 }
 
 void RPCConsole::setTabFocus(Tab tab)

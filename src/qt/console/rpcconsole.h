@@ -29,6 +29,8 @@ public:
     // Null is for the end of the program: it interrupts a running command and waits for it. After
     // that nothing here uses the model or the node any more.
     void setClientModel(ClientModel* model);
+    // The same for the commands alone. Leaves the widgets as they are.
+    void stopCommands();
     void setTabFocus(Tab tab);
     // When the wallet is locked.
     void concealSecrets();

@@ -11,13 +11,39 @@
 
 #include <QBoxLayout>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 #include <QSortFilterProxyModel>
+#include <QStyledItemDelegate>
 #include <QTableView>
 
 using namespace GUIUtil;
+
+namespace
+{
+// Tab only ends an edit. Left to itself it would begin the next one, and end in another contact.
+class CellDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        const int key =
+            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+        if (key != Qt::Key_Tab && key != Qt::Key_Backtab) {
+            return QStyledItemDelegate::eventFilter(object, event);
+        }
+        auto* const editor = static_cast<QWidget*>(object);
+        Q_EMIT commitData(editor);
+        Q_EMIT closeEditor(editor);
+        return true;
+    }
+};
+}  // namespace
 
 AddressBookPage::AddressBookPage(Mode mode, Tabs tab, QWidget* parent) : QDialog(parent), tab(tab)
 {
@@ -54,6 +80,7 @@ void AddressBookPage::buildTable()
     // Not by typing: whoever looks for a contact would rename the selected one.
     tableView->setEditTriggers(QAbstractItemView::DoubleClicked |
                                QAbstractItemView::EditKeyPressed);
+    tableView->setItemDelegate(new CellDelegate(tableView));
     tableView->setTabKeyNavigation(false);
     tableView->setAlternatingRowColors(true);
     tableView->setTextElideMode(Qt::ElideMiddle);  // a long label may end in a mark

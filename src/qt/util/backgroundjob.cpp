@@ -3,7 +3,11 @@
 #include "util/log.h"
 
 #include <exception>
+#include <shared_mutex>
 #include <system_error>
+
+// Shared by all work in hand.
+static std::shared_mutex mayWork;
 
 BackgroundJob::~BackgroundJob()
 {
@@ -41,9 +45,15 @@ void BackgroundJob::run()
             std::swap(work, next);
         }
         try {
+            const std::shared_lock working(mayWork);
             work();
         } catch (const std::exception& e) {
             LogPrintError("Work for a window failed: %s", e.what());
         }
     }
+}
+
+void BackgroundJob::stopAll()
+{
+    mayWork.lock();
 }

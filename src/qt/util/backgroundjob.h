@@ -31,6 +31,10 @@ public:
         });
     }
 
+    // For a process that ends without destructors: waits until no work is in hand anywhere, and
+    // lets none begin from then on.
+    static void stopAll();
+
 private:
     void run();
 

@@ -11,23 +11,29 @@ AssetNameBox::AssetNameBox(QWidget* parent) : QComboBox(parent)
     completer()->setCompletionMode(QCompleter::PopupCompletion);
 }
 
-void AssetNameBox::addNames(const QStringList& names)
+void AssetNameBox::addNames(const QByteArrayList& names)
 {
     const QString typed = currentText();
-    QSet<QString> listed;
-    for (int row = 0; row < count(); ++row) listed.insert(itemText(row));
-    QStringList added;
-    for (const QString& name : names) {
+    QSet<QByteArray> listed;
+    for (int row = 0; row < count(); ++row) listed.insert(itemData(row).toByteArray());
+    for (const QByteArray& name : names) {
         if (listed.contains(name)) continue;
         listed.insert(name);
-        added.append(name);
+        addItem(QString::fromUtf8(name), name);
     }
-    addItems(added);
     // The first item chooses itself.
     if (!typed.isEmpty() && currentText() != typed) setEditText(typed);
 }
 
-void AssetNameBox::removeName(const QString& name)
+void AssetNameBox::removeName(const std::string& name)
 {
-    removeItem(findText(name));
+    removeItem(findData(QByteArray::fromStdString(name)));
+}
+
+std::string AssetNameBox::name() const
+{
+    const QString text = currentText().trimmed();
+    // Two of the names may read alike.
+    const int row = itemText(currentIndex()) == currentText() ? currentIndex() : findText(text);
+    return row < 0 ? text.toStdString() : itemData(row).toByteArray().toStdString();
 }

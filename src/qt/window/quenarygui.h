@@ -85,8 +85,8 @@ public:
     void handleRestart(const QStringList& args);
     // The node does not wait with a fatal error, but the program gives its user time to read it.
     void awaitErrorBox();
-    // From now on the node's questions are answered with no.
-    void closeBridge() { bridge.close(); }
+    // From now on nothing here uses the node, whose questions are answered with no.
+    void leaveNode();
 
 Q_SIGNALS:
     void receivedURI(const QString& uri);

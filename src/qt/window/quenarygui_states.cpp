@@ -25,6 +25,12 @@ constexpr bool HAVE_DOCK = false;
 #endif
 }  // namespace
 
+void QuenaryGUI::leaveNode()
+{
+    bridge.close();
+    rpcConsole->stopCommands();
+}
+
 void QuenaryGUI::showNormalIfMinimized()
 {
     if (!actions.toggleHide->isEnabled()) return;

@@ -251,7 +251,10 @@ TEST_F(Tools, BansAndUnbansWhileOthersComeAndGo)
 
     clickRow(peers, 2);
     clickRow(peers, 3, Qt::ControlModifier);
-    QMenu* menu = openMenu(peers);
+    const auto over = [&](int row) {
+        return peers->visualRect(peers->model()->index(row, 0)).center();
+    };
+    QMenu* menu = openMenu(peers, over(3));
     first.reset();
     third.reset();
     ASSERT_TRUE(hasRows(peers, 3));
@@ -265,7 +268,9 @@ TEST_F(Tools, BansAndUnbansWhileOthersComeAndGo)
     EXPECT_FALSE(find("detailWidget", tools)->isVisible());
     ASSERT_TRUE(hasRows(peers, 3));
 
-    clickRow(peers, 0);
+    // Over a row that is not selected, it is about that row alone.
+    clickRow(peers, 2);
+    openMenu(peers, over(0))->hide();
     EXPECT_EQ(label("peerDirection"), "Outbound");
     // On this network a node asks for the votes twice, and is charged if the other is ready by
     // then.
@@ -290,7 +295,7 @@ TEST_F(Tools, BansAndUnbansWhileOthersComeAndGo)
 
     clickRow(peers, 1);
     clickRow(peers, 2, Qt::ShiftModifier);
-    choose(openMenu(peers), "&Disconnect");
+    choose(openMenu(peers, over(1)), "&Disconnect");
     ASSERT_TRUE(hasRows(peers, 1));
     EXPECT_EQ(rpc("getpeerinfo")[0]["addr"].get_str(), other.endpoint());
     clickRow(peers, 0);

@@ -71,7 +71,7 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
 
     mine(10);
     const std::string payee = configure("<b>harbour", "240.0.0.1:19994");
-    masternodeConfig.add("mill", "240.0.0.2:19994", "no key", std::string(64, 'a'), "0");
+    masternodeConfig.add("m\xFChle", "240.0.0.2:19994", "no key", std::string(64, 'a'), "0");
     masternodeConfig.add("unusable", "240.0.0.3:19994", "no key", std::string(64, 'a'), "x");
     OtherNode other;
     rpc("addnode", {other.endpoint(), "onetry"});
@@ -83,7 +83,7 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     finishSync();
 
     press("UpdateButton");
-    EXPECT_EQ(column(0), "<b>harbour|mill");
+    EXPECT_EQ(column(0), "<b>harbour|m\uFFFDhle");
     EXPECT_EQ(column(2), "-1|-1");
     EXPECT_EQ(column(3), "MISSING|MISSING");
     EXPECT_EQ(column(5), "1970-01-01 00:00|1970-01-01 00:00");
@@ -121,14 +121,14 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     auto* menu = find<QMenu>("startAliasMenu");
     ASSERT_TRUE(menu->isVisible());
     menu->hide();
-    expectBox("start masternode mill?", "Yes");
+    expectBox("start masternode m\uFFFDhle?", "Yes");
     expectBox("Failed to start masternode.<br>Error:Invalid masternode key");
     menu->actions().first()->trigger();
 
     expectBox("start MISSING masternodes?", "Yes");
     expectBox(
         "Successfully started 0 masternodes, failed to start 1, total 1\n"
-        "Failed to start mill. Error: Invalid masternode key");
+        "Failed to start m\uFFFDhle. Error: Invalid masternode key");
     press("startMissingButton");
 
     configure("mate", "240.0.0.4:19994", payee);

@@ -175,6 +175,13 @@ TEST_F(AddressBookTest, NobodyIsRenamedOrChosenInAnothersPlace)
     ASSERT_TRUE(shows({"Able landlord " + movedAgain, "Baker " + baker}));
     EXPECT_EQ(copied(), movedAgain);
 
+    // Tab leaves the field, and begins no edit of the next contact.
+    QTest::keyClick(table, Qt::Key_F2);
+    const auto edited = [&] { return table->viewport()->findChild<QLineEdit*>(); };
+    ASSERT_TRUE(edited());
+    QTest::keyClick(edited(), Qt::Key_Tab);
+    EXPECT_TRUE(waitUntil([&] { return !edited(); }));
+
     // Whose contact is gone has chosen nobody.
     model()->removeRow(model()->lookupAddress(movedAgain));
     ASSERT_TRUE(shows({"Baker " + baker}));

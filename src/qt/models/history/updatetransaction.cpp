@@ -18,6 +18,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <stdexcept>
 #include <vector>
 
 using namespace std::chrono_literals;
@@ -150,6 +151,8 @@ void CUpdateTransaction::startMonitor()
 {
     queue->askForLoad();
     start(QThread::LowPriority);
+    // The program would wait for the history for ever.
+    if (!isRunning()) throw std::runtime_error("The system gives no thread");
 }
 
 void CUpdateTransaction::run()
@@ -277,10 +280,10 @@ void CUpdateTransaction::RefreshOverviewPageData(const std::vector<uint256>& ids
 
 void CUpdateTransaction::RefreshIssuedAssets(const std::map<std::string, CAssetData>& issued)
 {
-    QStringList all;
-    QStringList openForCandy;
+    QByteArrayList all;
+    QByteArrayList openForCandy;
     for (const auto& [name, asset] : issued) {
-        all.append(QString::fromStdString(name));
+        all.append(QByteArray::fromStdString(name));
         if (MayPutCandy(asset.GetId())) openForCandy.append(all.last());
     }
     if (!all.isEmpty()) Q_EMIT updateAssetPage(all);

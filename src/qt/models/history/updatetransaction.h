@@ -2,7 +2,7 @@
 
 #include "qt/models/history/transactionrecord.h"
 
-#include <QStringList>
+#include <QByteArrayList>
 #include <QThread>
 
 #include <memory>
@@ -51,8 +51,8 @@ Q_SIGNALS:
     // Also when a block ends the lock of an asset's output.
     void updateOverviePage(const QList<AssetBalance>& listAssetBalance);
     // The assets that this wallet issued, and those of them that may be given more candy.
-    void updateAssetPage(const QStringList& listAsset);
-    void updateCandyPage(const QStringList& listAsset);
+    void updateAssetPage(const QByteArrayList& listAsset);
+    void updateCandyPage(const QByteArrayList& listAsset);
 
 private:
     class Queue;

@@ -170,7 +170,7 @@ void AssetsDistribute::connectFields()
     connect(distributeButton, &QPushButton::clicked, this, &Self::distribute);
 }
 
-void AssetsDistribute::updateAssetsInfo(const QStringList& names)
+void AssetsDistribute::updateAssetsInfo(const QByteArrayList& names)
 {
     assetsNameComboBox->addNames(names);
 }
@@ -216,8 +216,7 @@ void AssetsDistribute::updateTotalAssetsEdit()
     QString hint;
     if (isFirstIssue()) {
         hint = tr("Between %1 ~ %2").arg(MIN_FIRST_UNITS).arg(MOST_UNITS);
-    } else if (const auto asset =
-                   FindAssetByName(assetsNameComboBox->currentText().toStdString(), false)) {
+    } else if (const auto asset = FindAssetByName(assetsNameComboBox->name(), false)) {
         if (const CAmount addable = GetAddableAmount(asset->id, asset->data)) {
             hint = tr("Current can add:%1").arg(FormatAssetAmount(addable, asset->data));
         }

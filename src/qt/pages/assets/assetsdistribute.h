@@ -27,7 +27,7 @@ public:
 
     void setWalletModel(WalletModel* model) { form.setModel(model); }
     // Names of assets that this wallet issued.
-    void updateAssetsInfo(const QStringList& names);
+    void updateAssetsInfo(const QByteArrayList& names);
 
     // Base units from a text in whole units. Throws a Refusal that names the field; or the field of
     // the decimals, if there is one and the text has more of them.

@@ -177,7 +177,7 @@ CAmount AssetsDistribute::readAddedAmount(const uint256& id, const CAssetData& a
 
 Proposal AssetsDistribute::proposeAddition(const CWallet& wallet) const
 {
-    const std::string name = assetsNameComboBox->currentText().toStdString();
+    const std::string name = assetsNameComboBox->name();
     Refusal::unless(!name.empty(), tr("Please select asset name"));
     checkName(name, IsKeyWord(name));
     CCommonData addition;

@@ -40,7 +40,7 @@ public:
     // The tab takes the layout, which has a margin only at the top.
     void setGetHistoryTabLayout(QVBoxLayout* layout);
     // Names of assets for which this wallet may put out candy.
-    void updateAssetsInfo(const QStringList& names);
+    void updateAssetsInfo(const QByteArrayList& names);
 
     // How long it is until that height, for the user.
     static QString waitingText(int64_t claimHeight, int chainHeight);
@@ -54,7 +54,6 @@ private:
     // --- put.cpp: the first tab ---
 
     QWidget* createPutTab();
-    std::string chosenName() const;
     void updateCandyValue();
     void putCandy();
     // These two throw a Refusal.

@@ -54,26 +54,21 @@ QWidget* CandyPage::createPutTab()
     return PayloadFields::formTab("tabSendCandy", "sendCandyFrame", fields, 960);
 }
 
-void CandyPage::updateAssetsInfo(const QStringList& names)
+void CandyPage::updateAssetsInfo(const QByteArrayList& names)
 {
     // The last candy may have been put while the names were on their way.
-    QStringList open;
-    for (const QString& name : names) {
+    QByteArrayList open;
+    for (const QByteArray& name : names) {
         if (!IsUsedUp(FindAssetByName(name.toStdString(), false))) open.append(name);
     }
     assetsComboBox->addNames(open);
     updateCandyValue();
 }
 
-std::string CandyPage::chosenName() const
-{
-    return TrimmedText(assetsComboBox->lineEdit());
-}
-
 void CandyPage::updateCandyValue()
 {
     QString text;
-    if (const auto asset = FindAssetByName(chosenName(), true)) {
+    if (const auto asset = FindAssetByName(assetsComboBox->name(), true)) {
         text = FormatAssetAmount(GetCandyAmount(asset->data.totalAmount, candyRatioSlider->value()),
                                  asset->data);
     }
@@ -92,9 +87,9 @@ void CandyPage::putCandy()
                       tr("Put candy failed, please check your wallet and try again later!"))) {
         return;
     }
-    const auto asset = FindAssetByName(chosenName(), false);
+    const auto asset = FindAssetByName(assetsComboBox->name(), false);
     if (IsUsedUp(asset)) {
-        assetsComboBox->removeName(QString::fromStdString(asset->data.assetName));
+        assetsComboBox->removeName(asset->data.assetName);
     }
     putForm.informOfSending();
     commentTextEdit->clear();
@@ -114,7 +109,7 @@ Proposal CandyPage::proposePut(const CWallet& wallet) const
 {
     Refusal::unless(!assetsComboBox->currentText().isEmpty(), tr("Please select asset name"));
     CPutCandyData put;
-    put.assetId = PayloadForm::requireAssetId(chosenName());
+    put.assetId = PayloadForm::requireAssetId(assetsComboBox->name());
     const int putsLeft = MAX_CANDY_PUTS - CountCandyPuts(put.assetId);
     Refusal::unless(putsLeft > 0, tr("Put candy times used up"));
     const auto [admin, asset, height] = PayloadForm::requireOwnAsset(wallet, put.assetId);

@@ -237,7 +237,7 @@ std::pair<QDateTime, QDateTime> RecordFilterBar::periodBounds(int period, const 
         case ThisMonth:
             return since(firstOfMonth);
         case LastMonth:
-            return {firstOfMonth.addMonths(-1).startOfDay(), firstOfMonth.startOfDay()};
+            return {firstOfMonth.addMonths(-1).startOfDay(), firstOfMonth.addDays(-1).endOfDay()};
         case ThisYear:
             return since(QDate(today.year(), 1, 1));
         default:
@@ -253,7 +253,7 @@ void RecordFilterBar::dateRangeChanged(QDateTimeEdit* edited)
         QSettings settings;
         settings.setValue(FROM_SETTING, from.toString(Qt::ISODate));
         settings.setValue(TO_SETTING, to.toString(Qt::ISODate));
-        proxy.setDateRange(from.startOfDay(), to.startOfDay());
+        proxy.setDateRange(from.startOfDay(), to.endOfDay());
         return;
     }
 

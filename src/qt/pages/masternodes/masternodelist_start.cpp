@@ -30,8 +30,8 @@ void MasternodeList::startSelected()
     const QModelIndexList selected = myTable->selectionModel()->selectedRows();
     if (selected.isEmpty()) return;
     const QString alias = selected.first().data().toString();
-
-    const Entry* const entry = masternodeConfig.find(alias.toStdString());
+    const Entry* const entry = masternodeConfig.find(
+        selected.first().data(MasternodeTable::KeyRole).toByteArray().toStdString());
     std::optional<AliasResult> result;
     const auto start = [&] {
         if (entry) result = StartMasternode(*entry, true, *g_connman);

@@ -88,6 +88,7 @@ MasternodeRow OwnMasternodeRow(const CMasternodeConfig::CMasternodeEntry& entry)
     if (masternode_info_t info; mnodeman.GetMasternodeInfo(entry.GetOutPoint(), info)) {
         row = Describe(info, OffsetFromUtc());
     }
-    row.insert(row.begin(), Text(entry.strAlias));
+    row.insert(row.begin(), {QString::fromStdString(entry.strAlias), 0,
+                             QByteArray::fromStdString(entry.strAlias)});
     return row;
 }

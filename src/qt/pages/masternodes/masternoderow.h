@@ -11,7 +11,8 @@
 
 struct MasternodeCell {
     QString text;
-    int64_t number = 0;  // a column is sorted by this first, so that 9 days come before 10
+    int64_t number = 0;   // a column is sorted by this first, so that 9 days come before 10
+    QByteArray key = {};  // the exact alias, which the text may not be
 };
 
 using MasternodeRow = std::vector<MasternodeCell>;

@@ -17,6 +17,7 @@ public:
     QVariant data(int role) const override
     {
         if (role == Qt::ToolTipRole) return OutsideText::toolTip(cell.text);
+        if (role == MasternodeTable::KeyRole) return cell.key;
         return role == Qt::DisplayRole ? cell.text : QVariant();
     }
 
@@ -55,7 +56,7 @@ MasternodeTable::MasternodeTable(const std::vector<Column>& columns, QWidget* pa
 void MasternodeTable::setRows(const std::vector<MasternodeRow>& rows)
 {
     setSortingEnabled(false);
-    clearSelection();
+    selectionModel()->clear();  // with the current cell, which Ctrl+C would copy
     setRowCount(static_cast<int>(rows.size()));
     {
         // The sorting tells the view of all cells at once.
@@ -67,12 +68,14 @@ void MasternodeTable::setRows(const std::vector<MasternodeRow>& rows)
 
 void MasternodeTable::updateRows(const std::vector<MasternodeRow>& rows)
 {
-    QHash<QString, int> indexes;
-    for (int i = 0; i < rowCount(); ++i) indexes.insert(item(i, 0)->text(), i);
+    QHash<QByteArray, int> indexes;
+    for (int i = 0; i < rowCount(); ++i) {
+        indexes.insert(item(i, 0)->data(KeyRole).toByteArray(), i);
+    }
 
     setSortingEnabled(false);
     for (const MasternodeRow& row : rows) {
-        const QString& key = row.front().text;
+        const QByteArray& key = row.front().key;
         if (!indexes.contains(key)) {
             indexes.insert(key, rowCount());
             insertRow(rowCount());

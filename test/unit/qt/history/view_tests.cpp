@@ -122,12 +122,12 @@ TEST(HistoryFilters, Periods)
     const auto bounds = [&](int period) {
         const auto [from, to] = RecordFilterBar::periodBounds(period, sunday);
         return from.toString("yyyy-MM-dd h") +
-               (to == TransactionFilterProxy::MAX_DATE ? "" : to.toString(" yyyy-MM-dd h"));
+               (to == TransactionFilterProxy::MAX_DATE ? "" : to.toString(" yyyy-MM-dd hh:mm:ss"));
     };
     EXPECT_EQ(bounds(RecordFilterBar::Today), "2023-01-08 0");
     EXPECT_EQ(bounds(RecordFilterBar::ThisWeek), "2023-01-02 0");
     EXPECT_EQ(bounds(RecordFilterBar::ThisMonth), "2023-01-01 0");
-    EXPECT_EQ(bounds(RecordFilterBar::LastMonth), "2022-12-01 0 2023-01-01 0");
+    EXPECT_EQ(bounds(RecordFilterBar::LastMonth), "2022-12-01 0 2022-12-31 23:59:59");
 }
 
 TEST_F(HistoryView, FiltersWorkAndAreRemembered)
@@ -182,6 +182,21 @@ TEST_F(HistoryView, PeriodsFollowTheCalendarWhileTheProgramRuns)
         EXPECT_TRUE(Eventually([&, rows = rows] { return ShownRows() == rows; })) << period;
         SetDayClock(0);
     }
+}
+
+TEST_F(HistoryView, ARangeHasItsLastDay)
+{
+    Record sale = MadeUp(1);
+    sale.time = QDateTime::currentSecsSinceEpoch();
+    Table().setRecords({sale}, 0);
+    Open();
+    Choose("dateWidget", "Range...");
+    EXPECT_EQ(ShownRows(), 1);
+    Find<QDateTimeEdit>("dateTo")->setDate(QDate::currentDate());
+    EXPECT_EQ(ShownRows(), 1);
+    Find<QDateTimeEdit>("dateFrom")->setDate(QDate::currentDate().addDays(-2));
+    Find<QDateTimeEdit>("dateTo")->setDate(QDate::currentDate().addDays(-1));
+    EXPECT_EQ(ShownRows(), 0);
 }
 
 TEST_F(HistoryView, AReversedRangeIsCorrected)

@@ -110,8 +110,8 @@ TEST_F(HistoryWorker, ReportsAssets)
 
     Follow();
     ASSERT_TRUE(Eventually([&] { return !withCandy->isEmpty(); }));
-    EXPECT_EQ(*issued, QStringList({"Apple", "Wheat"}));
-    EXPECT_EQ(*withCandy, QStringList({"Wheat"}));
+    EXPECT_EQ(*issued, QByteArrayList({"Apple", "Wheat"}));
+    EXPECT_EQ(*withCandy, QByteArrayList({"Wheat"}));
     EXPECT_EQ(displayed->size(), 2);
     EXPECT_EQ(balances->at(0).amount, asset.firstActualAmount - 800000);
     EXPECT_EQ(balances->at(0).lockedAmount, 70);

@@ -169,6 +169,24 @@ TEST(AssetNameBox, ListsEachNameOnceAndLeavesWhatWasTyped)
     EXPECT_EQ(box.currentText().toStdString(), "Sil");
 }
 
+TEST(AssetNameBox, TellsNamesApartThatReadAlike)
+{
+    AssetNameBox box;
+    box.addNames({"Gold", "\xEF\xBB\xBFGold", "M\xFCnze"});
+    EXPECT_EQ(box.count(), 3);
+    for (const char* name : {"Gold", "\xEF\xBB\xBFGold", "M\xFCnze"}) {
+        EXPECT_EQ(box.name(), name);
+        box.setCurrentIndex(box.currentIndex() + 1);
+    }
+    box.setEditText(" Gold ");
+    EXPECT_EQ(box.name(), "Gold");
+    box.setEditText(" Silver ");
+    EXPECT_EQ(box.name(), "Silver");
+    box.removeName("\xEF\xBB\xBFGold");
+    box.setCurrentIndex(0);
+    EXPECT_EQ(box.name(), "Gold");
+}
+
 TEST(CandyWait, IsToldInHoursAndMinutes)
 {
     SelectParams(CBaseChainParams::MAIN);

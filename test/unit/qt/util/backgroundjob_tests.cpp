@@ -4,6 +4,7 @@
 #include "unit/qt/nothreads.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <future>
 #include <memory>
 #include <stdexcept>
@@ -52,6 +53,24 @@ TEST(BackgroundJob, EndsWithTheWorkInHandAndWithoutItsResult)
     job.reset();
     EXPECT_EQ(finished, 1);
     QCoreApplication::processEvents();
+}
+
+TEST(BackgroundJob, AnEndWithoutDestructorsWaitsForTheWorkInHand)
+{
+    const auto end = [] {
+        std::promise<void> begun;
+        std::atomic<int> finished = 0;
+        BackgroundJob job;
+        job.start([&] {
+            begun.set_value();
+            QTest::qSleep(100);
+            ++finished;
+        });
+        begun.get_future().wait();
+        BackgroundJob::stopAll();
+        std::_Exit(finished);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(1), "");
 }
 
 TEST(BackgroundJob, WorksWithoutAThread)
