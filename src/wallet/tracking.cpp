@@ -20,6 +20,9 @@
 #include "wallet/storage/store.h"
 
 #include <algorithm>
+#include <exception>
+#include <map>
+#include <tuple>
 #include <utility>
 
 void CMerkleTx::SetMerkleBranch(const CBlock& block)
@@ -392,13 +395,36 @@ bool CWallet::AbandonTransaction(const uint256& hashTx)
     LOCK2(cs_main, cs_wallet);
     const CWalletTx* wtx = GetWalletTx(hashTx);
     if (!wtx || wtx->GetDepthInMainChain() > 0 || wtx->InMempool()) return false;
-    const std::vector<uint256> marked = MarkWithDescendants(
-        hashTx, CMerkleTx::ABANDON_HASH,
-        [](const CWalletTx& tx) {
-            return tx.GetDepthInMainChain() == 0 && !tx.IsAbandoned() && !tx.InMempool();
-        },
-        true);
-    for (const uint256& hash : marked) NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
+    std::map<uint256, std::pair<uint256, int32_t>> before;
+    const auto applies = [&](const CWalletTx& tx) {
+        if (tx.GetDepthInMainChain() != 0 || tx.IsAbandoned() || tx.InMempool()) return false;
+        before[tx.GetHash()] = {tx.hashBlock, tx.nIndex};
+        return true;
+    };
+    const auto isUnstored = [&](const uint256& hash) { return setUnstored.contains(hash); };
+    bool fStored = false;
+    try {
+        FileTransaction file(*this);
+        const std::vector<uint256> marked =
+            MarkWithDescendants(hashTx, CMerkleTx::ABANDON_HASH, applies, true);
+        fStored = std::ranges::none_of(marked, isUnstored) && file.Commit();
+    } catch (const std::exception& e) {
+        LogPrintError("AbandonTransaction: %s", e.what());
+    }
+    if (!fStored) {
+        // The next start would send what only the memory has given up.
+        for (const auto& [hash, place] : before) {
+            CWalletTx& tx = mapWallet.at(hash);
+            std::tie(tx.hashBlock, tx.nIndex) = place;
+            tx.MarkDirty();
+            accountSums.Change(hash);
+            setUnstored.insert(hash);
+        }
+        for (const auto& [hash, place] : before) UpdateUnspentAround(mapWallet.at(hash));
+        return LogPrintError("AbandonTransaction: %s could not be stored as given up",
+                             hashTx.ToString());
+    }
+    for (const auto& [hash, place] : before) NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
     return true;
 }
 
