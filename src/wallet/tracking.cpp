@@ -126,6 +126,12 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
 }
 
+static void Announce(CWallet& wallet, const uint256& hash, bool fNew)
+{
+    wallet.NotifyTransactionChanged(&wallet, hash, fNew ? CHANGE_NEW : CHANGE_UPDATED);
+    RunNotifyCommand("-walletnotify", hash.GetHex());
+}
+
 bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate)
 {
     const uint256& txid = tx.GetHash();
@@ -167,7 +173,9 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
     }
     CWalletTx wtx(this, tx);
     if (pblock) wtx.SetMerkleBranch(*pblock);
-    return AddToWallet(std::move(wtx), false, nullptr);
+    // A deposit is there whatever the disk says, and SetBestChain stores it later.
+    if (!AddToWallet(std::move(wtx), false, nullptr)) Announce(*this, txid, !fExisted);
+    return true;
 }
 
 // Not made durable at once: the flushing thread does that, and a payment in a block comes back.
@@ -294,8 +302,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
         if (fNoted) Store([&](CWalletDB& db) { return db.EraseTxAside(hash); }, pwalletdb, false);
     }
 
-    NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
-    RunNotifyCommand("-walletnotify", hash.GetHex());
+    Announce(*this, hash, fInserted);
     return true;
 }
 
@@ -390,6 +397,7 @@ void CWallet::RuleOutSpenders(bool fStore)
     }
 }
 
+// False also when it could not be stored: then nothing has changed.
 bool CWallet::AbandonTransaction(const uint256& hashTx)
 {
     LOCK2(cs_main, cs_wallet);

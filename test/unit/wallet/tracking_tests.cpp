@@ -291,11 +291,15 @@ TEST_F(TrackingTest, TheBestBlockWaitsForUnstoredPayments)
     EXPECT_EQ(storedTip(), before);
 
     const CTransaction payment = PaymentTo(NewScript());
+    std::vector<ChangeType> told;
+    wallet->NotifyTransactionChanged.connect(
+        [&](CWallet*, const uint256&, ChangeType change) { told.push_back(change); });
     {
         const BrokenFile broken(*wallet);
         chain.Mine(1, {payment});
         wallet->SetBestChain(chainActive.GetLocator());
     }
+    EXPECT_EQ(told, std::vector<ChangeType>{CHANGE_NEW});
     EXPECT_EQ(storedTip(), before);
     wallet->SetBestChain(chainActive.GetLocator());
     EXPECT_EQ(storedTip(), chainActive.Tip()->GetBlockHash());
