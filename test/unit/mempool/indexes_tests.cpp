@@ -1,6 +1,5 @@
 #include "consensus/chainrules.h"
 #include "crypto/hash.h"
-#include "heap.h"
 #include "keys/address.h"
 #include "mempool/addressdelta.h"
 #include "payload/names.h"
@@ -9,6 +8,7 @@
 #include "primitives/payload_class.h"
 #include "storage/databases.h"
 #include "storage/indexrecords.h"
+#include "support/heap.h"
 
 namespace
 {
@@ -245,7 +245,9 @@ TEST_F(Indexes, TakeTheMemoryThatThePoolCounts)
         const size_t taken = GetHeapBytes();
         for (const CMutableTransaction& draft : drafts) Add(draft);
         const double rate = 1. * (GetHeapBytes() - taken) / (pool.DynamicMemoryUsage() - counted);
-        if (taken != 0) EXPECT_NEAR(rate, 1, 0.1) << name;
+        if (taken != 0) {
+            EXPECT_NEAR(rate, 1, 0.1) << name;
+        }
         for (const CMutableTransaction& draft : drafts) Remove(draft);
         EXPECT_EQ(pool.DynamicMemoryUsage(), counted) << name;
     }

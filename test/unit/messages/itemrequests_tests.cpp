@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "consensus/chainparams.h"
-#include "heap.h"
 #include "messages/itemrequests.h"
+#include "support/heap.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

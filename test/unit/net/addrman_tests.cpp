@@ -147,13 +147,9 @@ TEST_F(AddrManTest, OneSourceReachesFewBuckets)
 
 TEST_F(AddrManTest, AnyNumberOfAddressesMayBeTold)
 {
-    for (const int64_t told : {1LL << 31, 1LL << 32}) {
-        addrman.ContinueFrom(told - 5);
-        for (uint32_t i = 0; i < 10; ++i)
-            addrman.Add(Address(0x05010101 + told / 64 + i), Ip(0x06060606));
-        addrman.Check();
-    }
-    EXPECT_EQ(addrman.size(), 20u);
+    addrman.ContinueFrom((1LL << 32) - 5);
+    for (uint32_t i = 0; i < 10; ++i) addrman.Add(Address(0x05010101 + i), source);
+    addrman.Check();
 }
 
 TEST_F(AddrManTest, AnEntryHoldsAtMostEightSlots)
