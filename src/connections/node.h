@@ -28,7 +28,8 @@
 
 class CConnman;
 
-using NodeId = int32_t;
+// Never used again, however many connections there are.
+using NodeId = int64_t;
 
 inline constexpr uint32_t MAX_PROTOCOL_MESSAGE_LENGTH =
     3 * 1024 * 1024;  // payload of a received message

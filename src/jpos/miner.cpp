@@ -34,7 +34,8 @@ class Miner
 public:
     Miner(const CChainParams& params, CConnman& connman) : params(params), connman(connman) {}
 
-    void Run();
+    // Mines a block, unless it goes out of date first. False when there is nothing left to mine.
+    bool MineBlock();
 
 private:
     // Null when there is nothing left to mine.
@@ -52,23 +53,24 @@ private:
     unsigned int poolUpdates = 0;
 };
 
-void Miner::Run()
+bool Miner::MineBlock()
 {
-    while (const auto assembled = Assemble()) {
-        CBlock& block = assembled->block;
-        LogPrintMessage("KovaMiner -- Running miner with %u transactions in block (%u bytes)\n",
-                        block.vtx.size(), GetSerializeSize(block, SER_NETWORK, PROTOCOL_VERSION));
-        if (!Search(block)) continue;
+    const auto assembled = Assemble();
+    if (!assembled) return false;
+    CBlock& block = assembled->block;
+    LogPrintMessage("KovaMiner -- Running miner with %u transactions in block (%u bytes)\n",
+                    block.vtx.size(), GetSerializeSize(block, SER_NETWORK, PROTOCOL_VERSION));
+    if (!Search(block)) return true;
 
-        SetThreadPriority(NORMAL_PRIORITY);
-        block.UpdateHash();
-        LogPrintMessage("KovaMiner:\n  proof-of-work found\n  hash: %s\n  target: %s\n",
-                        block.GetHash().GetHex(), arith_uint256().SetCompact(block.nBits).GetHex());
-        coinbase->KeepScript();
-        ProcessBlockFound(block, params);
-        SetThreadPriority(LOWEST_PRIORITY);
-        if (params.MineOnDemand()) throw boost::thread_interrupted();
-    }
+    SetThreadPriority(NORMAL_PRIORITY);
+    block.UpdateHash();
+    LogPrintMessage("KovaMiner:\n  proof-of-work found\n  hash: %s\n  target: %s\n",
+                    block.GetHash().GetHex(), arith_uint256().SetCompact(block.nBits).GetHex());
+    coinbase->KeepScript();
+    ProcessBlockFound(block, params);
+    SetThreadPriority(LOWEST_PRIORITY);
+    if (params.MineOnDemand()) throw boost::thread_interrupted();
+    return true;
 }
 
 std::unique_ptr<CNewBlockTemplate> Miner::Assemble()
@@ -117,7 +119,10 @@ void KovaMiner(const CChainParams& params, CConnman& connman)
     LogPrintMessage("KovaMiner -- started\n");
     SetThreadPriority(LOWEST_PRIORITY);
     RenameThread("kova-miner");
-    RunUntilInterrupted("KovaMiner", [&] { Miner(params, connman).Run(); });
+    RunUntilInterrupted("KovaMiner", [&] {
+        Miner miner(params, connman);
+        RunRounds("KovaMiner", [&] { return miner.MineBlock(); });
+    });
 }
 }  // namespace
 

@@ -55,7 +55,8 @@ class Producer
 public:
     Producer(const CChainParams& params, CConnman& connman) : params(params), connman(connman) {}
 
-    void Run();
+    // One look at the clock, and the block if it is time for one. False when there is no chain.
+    bool TakeTurn();
 
 private:
     // These hold cs_main, so that tip and loop stand still from the look to the validated block.
@@ -88,27 +89,27 @@ private:
     int64_t lateWarningSlotMS = 0;
 };
 
-void Producer::Run()
+bool Producer::TakeTurn()
 {
-    for (;; MilliSleep(nJposSleeptime)) {
-        WaitForNetwork(params, connman, nJposSleeptime);
-        std::optional<CBlock> block;
-        {
-            LOCK(cs_main);
-            CBlockIndex* tip = chainActive.Tip();
-            if (!tip) {
-                LogPrintMessage("JPOS_Warning:JposMiner pindexPrev is NULL,size:%d\n",
-                                chainActive.Height());
-                LogPrintMessage("JPOS_Warning:jpos miner thread is exit\n");
-                return;
-            }
-            const std::optional<Turn> turn = FindOwnTurn(*tip);
-            if (!turn) continue;
-            spentSlotMS = turn->StartMS();
-            block = MakeBlock(*turn, *tip);
+    MilliSleep(nJposSleeptime);
+    WaitForNetwork(params, connman, nJposSleeptime);
+    std::optional<CBlock> block;
+    {
+        LOCK(cs_main);
+        CBlockIndex* tip = chainActive.Tip();
+        if (!tip) {
+            LogPrintMessage("JPOS_Warning:JposMiner pindexPrev is NULL,size:%d\n",
+                            chainActive.Height());
+            LogPrintMessage("JPOS_Warning:jpos miner thread is exit\n");
+            return false;
         }
-        if (block) Publish(*block);
+        const std::optional<Turn> turn = FindOwnTurn(*tip);
+        if (!turn) return true;
+        spentSlotMS = turn->StartMS();
+        block = MakeBlock(*turn, *tip);
     }
+    if (block) Publish(*block);
+    return true;
 }
 
 std::optional<Turn> Producer::FindOwnTurn(const CBlockIndex& tip)
@@ -260,7 +261,9 @@ void KovaJposMiner(const CChainParams& params, CConnman& connman)
 {
     LogPrintMessage("JPOS_Message:KovaJposMiner is -- started\n");
     RenameThread("kova-jpos-miner");
-    RunUntilInterrupted("JPOS_Warning:KovaMiner", [&] { Producer(params, connman).Run(); });
+    static constexpr const char* PREFIX = "JPOS_Warning:KovaMiner";
+    Producer producer(params, connman);
+    RunUntilInterrupted(PREFIX, [&] { RunRounds(PREFIX, [&] { return producer.TakeTurn(); }); });
 }
 }  // namespace
 

@@ -12,16 +12,16 @@
 
 namespace
 {
-void WatchTip(const CChainParams& params, CConnman& connman)
+bool WatchTip(const CChainParams& params, CConnman& connman)
 {
-    for (;; MilliSleep(nJposSleeptime)) {
-        WaitForNetwork(params, connman, nJposSleeptime);
-        GetCurrentLoop();  // now, so that the next block need not wait for it
-        if (TakeReview()) {
-            CValidationState state;
-            ActivateBestChain(state, params);
-        }
+    MilliSleep(nJposSleeptime);
+    WaitForNetwork(params, connman, nJposSleeptime);
+    GetCurrentLoop();  // now, so that the next block need not wait for it
+    if (TakeReview()) {
+        CValidationState state;
+        ActivateBestChain(state, params);
     }
+    return true;
 }
 }  // namespace
 
@@ -30,5 +30,7 @@ void ThreadJPOSAutoReselect(const CChainParams& params, CConnman& connman)
 {
     LogPrintMessage("JPOS_Message:JPOSAutoReselectThread is -- started\n");
     RenameThread("jpos-autoreselect");
-    RunUntilInterrupted("JPOS_Warning:JPOSAutoReselect", [&] { WatchTip(params, connman); });
+    static constexpr const char* PREFIX = "JPOS_Warning:JPOSAutoReselect";
+    RunUntilInterrupted(PREFIX,
+                        [&] { RunRounds(PREFIX, [&] { return WatchTip(params, connman); }); });
 }

@@ -44,6 +44,19 @@ void RunUntilInterrupted(const char* logPrefix, const std::function<void()>& bod
     }
 }
 
+void RunRounds(const char* logPrefix, const std::function<bool()>& round)
+{
+    static constexpr int PAUSE_MILLIS = 1000;
+    for (bool more = true; more;) {
+        try {
+            more = round();
+        } catch (const std::exception& e) {
+            LogPrintMessage("%s -- runtime error: %s\n", logPrefix, e.what());
+            MilliSleep(PAUSE_MILLIS);
+        }
+    }
+}
+
 void WaitForNetwork(const CChainParams& params, const CConnman& connman, int stepMillis)
 {
     boost::this_thread::interruption_point();

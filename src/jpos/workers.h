@@ -32,6 +32,10 @@ private:
 // Runs a thread's body, and logs after the prefix that it was interrupted or failed.
 void RunUntilInterrupted(const char* logPrefix, const std::function<void()>& body);
 
+// Repeats a thread's round until it returns false. A round that throws is logged after the prefix,
+// and the next one follows a moment later. An interruption passes through.
+void RunRounds(const char* logPrefix, const std::function<bool()>& round);
+
 // Where the network demands it, waits for a peer, for the chain and for the masternode data. An
 // interruption point.
 void WaitForNetwork(const CChainParams& params, const CConnman& connman, int stepMillis);

@@ -3,6 +3,7 @@
 #include "primitives/amount.h"
 #include "util/sync.h"
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -86,6 +87,8 @@ protected:
 
     void removeIndexes(const uint256& txid);
     void clearIndexes();
+    // The bytes of memory that the indexes take.
+    size_t GetIndexUsage() const;
 
 private:
     void addAddressIndex(const CTxMemPoolEntry& entry, const CCoinsViewCache& view);

@@ -19,12 +19,6 @@ namespace
 constexpr int MAX_DESCENDANT_VISITS = 100;
 // Readers of the fee estimates' file must be at least that new.
 constexpr int32_t FEE_FILE_VERSION = 120000;
-
-// What a node of a std::set or std::map takes beside its value.
-constexpr size_t TREE_NODE_BYTES = 4 * sizeof(void*);
-
-template <typename Container>
-constexpr size_t NodeUsage = MallocUsage(TREE_NODE_BYTES + sizeof(typename Container::value_type));
 }  // namespace
 
 bool CompareTxMemPoolEntryByDescendantScore::operator()(const CTxMemPoolEntry& a,
@@ -399,7 +393,7 @@ size_t CTxMemPool::DynamicMemoryUsage() const
                                   MallocUsage(sizeof(CTransaction) + 2 * sizeof(void*));
     return mapTx.size() * entryUsage + mapNextTx.size() * NodeUsage<decltype(mapNextTx)> +
            mapPrioritisation.size() * NodeUsage<decltype(mapPrioritisation)> +
-           mapLinks.size() * NodeUsage<decltype(mapLinks)> + cachedInnerUsage;
+           mapLinks.size() * NodeUsage<decltype(mapLinks)> + cachedInnerUsage + GetIndexUsage();
 }
 
 unsigned int CTxMemPool::GetTransactionsUpdated() const

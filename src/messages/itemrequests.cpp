@@ -30,19 +30,20 @@ void ItemRequests::Choose(const CInv& inv, int64_t now)
             offer.nAsked = now;
             ++nAnswering;
             peers[offer.peer].due.push_back(inv);
-            answers.emplace_back(now, inv);
+            requests.insert({now, inv, offer.peer});
         }
     }
 }
 
 void ItemRequests::PassTime(int64_t now)
 {
-    for (; !answers.empty() && answers.front().first + ANSWER_TIME <= now; answers.pop_front()) {
-        memories.push_back(answers.front());
-        Choose(answers.front().second, now);
+    while (!requests.empty() && requests.begin()->nTime + ANSWER_TIME <= now) {
+        const auto moved = overdue.insert(requests.extract(requests.begin()));
+        Choose(moved.position->inv, now);
     }
-    for (; !memories.empty() && memories.front().first + MEMORY <= now; memories.pop_front()) {
-        RemoveOffers(memories.front().second, [now](const Offer& offer) {
+    while (!overdue.empty() && overdue.begin()->nTime + MEMORY <= now) {
+        const CInv inv = overdue.begin()->inv;
+        RemoveOffers(inv, [now](const Offer& offer) {
             return offer.nAsked != 0 && offer.nAsked + MEMORY <= now;
         });
     }
@@ -54,6 +55,8 @@ void ItemRequests::RemoveOffers(const CInv& inv, const auto& isOver)
     if (item == items.end()) return;
     std::erase_if(item->second, [&](const Offer& offer) {
         if (!isOver(offer)) return false;
+        const Request request{offer.nAsked, inv, offer.peer};
+        if (requests.erase(request) == 0) overdue.erase(request);
         if (const auto peer = peers.find(offer.peer); peer != peers.end()) {
             peer->second.offers.erase(inv);
         }

@@ -9,11 +9,9 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <mutex>
 #include <set>
-#include <utility>
 #include <vector>
 
 #include "connections/node.h"
@@ -56,7 +54,14 @@ private:
         std::set<CInv> offers;
         std::vector<CInv> due;
     };
-    using Timers = std::deque<std::pair<int64_t, CInv>>;
+    // Goes with its offer: a peer can take back what it announced, and announce it again, any
+    // number of times.
+    struct Request {
+        int64_t nTime;
+        CInv inv;
+        NodeId peer;
+        auto operator<=>(const Request&) const = default;
+    };
 
     static bool IsChosen(const CNode& peer) { return !peer.fInbound || peer.fWhitelisted; }
 
@@ -68,8 +73,8 @@ private:
     mutable std::mutex mutex;
     std::map<CInv, std::vector<Offer>> items;  // each in the order of the announcements
     std::map<NodeId, Peer> peers;
-    Timers answers;   // when each request was made
-    Timers memories;  // the same, of those whose answer is overdue
+    std::set<Request> requests;  // the oldest first
+    std::set<Request> overdue;
 };
 
 extern ItemRequests itemRequests;

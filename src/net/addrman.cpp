@@ -95,7 +95,7 @@ int CAddrMan::RandomInt(int n)
     return GetRandInt(n);
 }
 
-CAddrInfo* CAddrMan::Find(const CService& addr, int* pnId)
+CAddrInfo* CAddrMan::Find(const CService& addr, Id* pnId)
 {
     const auto id = mapAddrToId.find(addr);
     if (id == mapAddrToId.end()) return nullptr;
@@ -104,7 +104,7 @@ CAddrInfo* CAddrMan::Find(const CService& addr, int* pnId)
     return info == mapInfo.end() ? nullptr : &info->second;
 }
 
-CAddrInfo& CAddrMan::Create(const CAddrInfo& from, int& nId)
+CAddrInfo& CAddrMan::Create(const CAddrInfo& from, Id& nId)
 {
     nId = nNextId++;
     CAddrInfo& info = mapInfo[nId] = from;
@@ -125,7 +125,7 @@ void CAddrMan::SwapRandom(unsigned int first, unsigned int second)
     std::swap(vRandom[first], vRandom[second]);
 }
 
-void CAddrMan::Delete(int nId)
+void CAddrMan::Delete(Id nId)
 {
     assert(mapInfo.count(nId) == 1);
     const CAddrInfo& info = mapInfo[nId];
@@ -142,7 +142,7 @@ void CAddrMan::Delete(int nId)
 
 void CAddrMan::ClearNew(int nUBucket, int nUBucketPos)
 {
-    const int nId = vvNew[nUBucket][nUBucketPos];
+    const Id nId = vvNew[nUBucket][nUBucketPos];
     if (nId == -1) return;
     assert(mapInfo.count(nId) == 1);
     CAddrInfo& info = mapInfo[nId];
@@ -151,10 +151,10 @@ void CAddrMan::ClearNew(int nUBucket, int nUBucketPos)
     if (--info.nRefCount == 0) Delete(nId);
 }
 
-void CAddrMan::MakeTried(CAddrInfo& info, int nId)
+void CAddrMan::MakeTried(CAddrInfo& info, Id nId)
 {
-    int32_t* const end = &vvNew[0][0] + NEW_BUCKETS * BUCKET_SIZE;
-    for (int32_t* slot = &vvNew[0][0]; info.nRefCount > 0; --info.nRefCount) {
+    Id* const end = &vvNew[0][0] + NEW_BUCKETS * BUCKET_SIZE;
+    for (Id* slot = &vvNew[0][0]; info.nRefCount > 0; --info.nRefCount) {
         slot = std::find(slot, end, nId);
         assert(slot != end);
         *slot = -1;
@@ -162,9 +162,9 @@ void CAddrMan::MakeTried(CAddrInfo& info, int nId)
     --nNew;
 
     const int nKBucket = info.GetTriedBucket(nBucketKey);
-    int32_t& tried = vvTried[nKBucket][info.GetBucketPosition(nBucketKey, false, nKBucket)];
+    Id& tried = vvTried[nKBucket][info.GetBucketPosition(nBucketKey, false, nKBucket)];
     if (tried != -1) {
-        const int nIdEvict = tried;
+        const Id nIdEvict = tried;
         assert(mapInfo.count(nIdEvict) == 1);
         CAddrInfo& infoOld = mapInfo[nIdEvict];
         infoOld.fInTried = false;
@@ -186,7 +186,7 @@ void CAddrMan::MakeTried(CAddrInfo& info, int nId)
 
 void CAddrMan::Good_(const CService& addr, int64_t nTime)
 {
-    int nId;
+    Id nId;
     CAddrInfo* const info = Find(addr, &nId);
     if (!info) return;
     info->nLastGood = nTime;
@@ -203,7 +203,7 @@ bool CAddrMan::Add_(const CAddress& addr, const CNetAddr& source, int64_t nTimeP
 
     const int64_t offered = addr.nTime;
     const int64_t aged = std::max<int64_t>(0, offered - nTimePenalty);
-    int nId;
+    Id nId;
     CAddrInfo* info = Find(addr, &nId);
     const bool fCreated = !info;
     if (info) {
@@ -226,7 +226,7 @@ bool CAddrMan::Add_(const CAddress& addr, const CNetAddr& source, int64_t nTimeP
 
     const int nUBucket = info->GetNewBucket(nBucketKey, source);
     const int nUBucketPos = info->GetBucketPosition(nBucketKey, true, nUBucket);
-    int32_t& slot = vvNew[nUBucket][nUBucketPos];
+    Id& slot = vvNew[nUBucket][nUBucketPos];
     if (slot == nId) return fCreated;
     if (slot != -1) {
         const CAddrInfo& holder = mapInfo[slot];
@@ -266,14 +266,14 @@ CAddrInfo CAddrMan::Select_(bool fNewOnly)
 
     const bool fTried = !fNewOnly && nTried > 0 && (nNew == 0 || RandomInt(2) == 0);
     // Drawing slots until one is taken would keep a core busy while only a few addresses are known.
-    std::vector<int32_t> taken;
+    std::vector<Id> taken;
     taken.reserve(BUCKET_SIZE * (fTried ? TRIED_BUCKETS : NEW_BUCKETS));
-    const int32_t* const slots = fTried ? &vvTried[0][0] : &vvNew[0][0];
+    const Id* const slots = fTried ? &vvTried[0][0] : &vvNew[0][0];
     std::copy_if(slots, slots + (fTried ? TRIED_BUCKETS : NEW_BUCKETS) * BUCKET_SIZE,
-                 std::back_inserter(taken), [](int32_t nId) { return nId != -1; });
+                 std::back_inserter(taken), [](Id nId) { return nId != -1; });
     constexpr int SCALE = 1 << 30;
     for (double factor = 1.0;; factor *= 1.2) {
-        const int nId = taken[RandomInt(taken.size())];
+        const Id nId = taken[RandomInt(taken.size())];
         assert(mapInfo.count(nId) == 1);
         const CAddrInfo& info = mapInfo[nId];
         if (RandomInt(SCALE) < factor * info.GetSelectChance(GetAdjustedTime()) * SCALE)

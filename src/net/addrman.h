@@ -92,13 +92,17 @@ protected:
     // In [0, n). Tests replace it to know the choices.
     virtual int RandomInt(int n);
 
+    // The number of an entry; -1 stands for none. Every address that a peer tells can take a new
+    // one.
+    using Id = int64_t;
+
     // The rest needs the lock.
-    CAddrInfo* Find(const CService& addr, int* pnId = nullptr);
-    CAddrInfo& Create(const CAddrInfo& info, int& nId);
+    CAddrInfo* Find(const CService& addr, Id* pnId = nullptr);
+    CAddrInfo& Create(const CAddrInfo& info, Id& nId);
     void SwapRandom(unsigned int first, unsigned int second);
-    void Delete(int nId);
+    void Delete(Id nId);
     void ClearNew(int nUBucket, int nUBucketPos);
-    void MakeTried(CAddrInfo& info, int nId);
+    void MakeTried(CAddrInfo& info, Id nId);
     bool Add_(const CAddress& addr, const CNetAddr& source, int64_t nTimePenalty);
     void Attempt_(const CService& addr, int64_t nTime);
     void Good_(const CService& addr, int64_t nTime);
@@ -108,13 +112,13 @@ protected:
     std::vector<CAddress> GetAddr_();
 
     mutable CCriticalSection cs_addrMan;
-    int32_t nNextId;
-    std::map<int32_t, CAddrInfo> mapInfo;
-    std::map<CService, int32_t> mapAddrToId;
-    std::vector<int32_t> vRandom;  // every id, in an order that GetAddr shuffles
+    Id nNextId;
+    std::map<Id, CAddrInfo> mapInfo;
+    std::map<CService, Id> mapAddrToId;
+    std::vector<Id> vRandom;  // every id, in an order that GetAddr shuffles
     int32_t nTried;
-    int32_t vvTried[TRIED_BUCKETS][BUCKET_SIZE];  // ids, -1 for an empty slot
+    Id vvTried[TRIED_BUCKETS][BUCKET_SIZE];  // ids, -1 for an empty slot
     int32_t nNew;
-    int32_t vvNew[NEW_BUCKETS][BUCKET_SIZE];
+    Id vvNew[NEW_BUCKETS][BUCKET_SIZE];
     uint256 nBucketKey;
 };

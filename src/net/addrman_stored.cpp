@@ -31,7 +31,7 @@ void CAddrMan::Serialize(CDataStream& s) const
     LOCK(cs_addrMan);
     s << FORMAT << KEY_SIZE << nBucketKey << nNew << nTried << (NEW_BUCKETS ^ BUCKET_COUNT_MARK);
 
-    std::unordered_map<int32_t, int32_t> positions;  // of the new entries in the file, by id
+    std::unordered_map<Id, int32_t> positions;  // of the new entries in the file, by id
     for (const auto& [nId, info] : mapInfo) {
         if (info.nRefCount == 0) continue;
         positions.emplace(nId, positions.size());
@@ -42,7 +42,7 @@ void CAddrMan::Serialize(CDataStream& s) const
     }
     for (const auto& bucket : vvNew) {
         s << int32_t(BUCKET_SIZE - std::count(bucket, bucket + BUCKET_SIZE, -1));
-        for (const int32_t nId : bucket) {
+        for (const Id nId : bucket) {
             if (nId != -1) s << positions.at(nId);
         }
     }
@@ -67,14 +67,14 @@ void CAddrMan::Unserialize(CDataStream& s)
     // ignored.
     const bool fLayoutUsable = format == FORMAT && buckets == NEW_BUCKETS;
 
-    const auto place = [&](int nId, CAddrInfo& info, int bucket) {
-        int32_t& slot = vvNew[bucket][info.GetBucketPosition(nBucketKey, true, bucket)];
+    const auto place = [&](Id nId, CAddrInfo& info, int bucket) {
+        Id& slot = vvNew[bucket][info.GetBucketPosition(nBucketKey, true, bucket)];
         if (slot != -1 || info.nRefCount == MAX_NEW_REFERENCES) return;
         slot = nId;
         ++info.nRefCount;
     };
 
-    int nId;
+    Id nId;
     for (int32_t i = 0; i < newCount; ++i) {
         CAddrInfo& info = Create(ReadEntry(s), nId);
         ++nNew;
@@ -85,7 +85,7 @@ void CAddrMan::Unserialize(CDataStream& s)
     for (int32_t i = 0; i < triedCount; ++i) {
         const CAddrInfo read = ReadEntry(s);
         const int bucket = read.GetTriedBucket(nBucketKey);
-        int32_t& slot = vvTried[bucket][read.GetBucketPosition(nBucketKey, false, bucket)];
+        Id& slot = vvTried[bucket][read.GetBucketPosition(nBucketKey, false, bucket)];
         if (slot != -1) {
             ++lostTried;
             continue;

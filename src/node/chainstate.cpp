@@ -2,6 +2,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
+#include "consensus/validation_state.h"
 #include "crypto/hash.h"
 #include "jpos/selection.h"
 #include "mempool/txmempool.h"
@@ -31,8 +32,10 @@
 #include "validation/disk/load.h"
 #include "validation/disk/ruleheights.h"
 #include "validation/globals.h"
+#include "validation/room.h"
 
 #include <algorithm>
+#include <exception>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -316,7 +319,12 @@ void CloseChainState()
 {
     LOCK(cs_main);
     // A state that was not fully loaded must not replace the stored one.
-    if (fLoaded) FlushStateToDisk();
+    CValidationState state;
+    try {
+        if (fLoaded && FlushStateToDisk(state, FLUSH_MODE_ALWAYS)) EraseLostBranches();
+    } catch (const std::exception& e) {
+        LogPrintError("CloseChainState: %s", e.what());
+    }
     fLoaded = false;
     CloseDatabases();
 }

@@ -148,6 +148,13 @@ bool CBlockTreeDB::WriteBatchSync(
     return true;
 }
 
+void EraseEntries(CBlockTreeDB& db, const std::vector<CBlockIndex*>& entries)
+{
+    CDBBatch batch(db.GetObfuscateKey());
+    for (const CBlockIndex* index : entries) batch.Erase(Key(BLOCK_INDEX, index->GetBlockHash()));
+    db.WriteBatch(batch, true);
+}
+
 void CBlockTreeDB::KeepHeader(const CBlockIndex& index, const CBlockHeaderFields& header)
 {
     std::lock_guard lock(unwritten->mutex);

@@ -2,11 +2,18 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "chain/blockindex.h"
 #include "primitives/block.h"
 #include "serialize/serialize.h"
 #include "util/uint256.h"
+
+class CBlockTreeDB;
+
+// Takes entries out of the database, all or none, and has reached the disk when it returns. What is
+// left must not build on them. Throws dbwrapper_error.
+void EraseEntries(CBlockTreeDB& db, const std::vector<CBlockIndex*>& entries);
 
 struct CDiskBlockIndex {
     int32_t nHeight = 0;

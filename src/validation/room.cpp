@@ -6,6 +6,9 @@
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
+#include "storage/diskblockindex.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "util/version.h"
@@ -19,6 +22,7 @@
 #include "validation/tip.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 
 BlockRoom blockRoom;
@@ -197,6 +201,32 @@ std::vector<BlockRoom::StoredBlock>::iterator BlockRoom::FindSurplus()
     return std::ranges::find_if(stored, [&](const StoredBlock& block) {
         return block.producer == most->first && !(downloading && IsAwaited(*block.index));
     });
+}
+
+void EraseLostBranches()
+{
+    const int final = GetFinalHeight();
+    if (final <= 0) return;
+    // Branches share blocks.
+    std::set<CBlockIndex*> kept;
+    std::set<CBlockIndex*> passed;
+    for (CBlockIndex* end : GetBranchEnds()) {
+        const bool stays = end->nHeight >= final;
+        CBlockIndex* index = stays ? end->GetAncestor(final) : end;
+        while (WasNeverConnected(*index) && (stays ? kept : passed).insert(index).second) {
+            index = index->pprev;
+        }
+    }
+    std::vector<CBlockIndex*> lost;
+    std::ranges::set_difference(passed, kept, std::back_inserter(lost));
+    if (lost.empty()) return;
+    for (const CBlockIndex* index : lost) {
+        if (!(index->nStatus & BLOCK_HAVE_DATA)) continue;
+        ReleasePlace(CDiskBlockPos(index->nFile, index->nBlockFilePos));
+    }
+    EraseEntries(*pblocktree, lost);
+    FreeReleasedPlaces();
+    LogPrintMessage("Forgot %u blocks of branches that this node never followed\n", lost.size());
 }
 
 void BlockRoom::GiveUp(CBlockIndex& index)

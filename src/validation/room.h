@@ -78,3 +78,8 @@ private:
 };
 
 extern BlockRoom blockRoom;
+
+// Takes branches out of the stored index that this node never followed and never will, since they
+// end below the final height. Only for the end of the program, after the last write of the index:
+// the entries are still in memory, and new ones may build on them.
+void EraseLostBranches();

@@ -20,6 +20,9 @@
 #include "wallet/storage/store.h"
 
 #include <algorithm>
+#include <exception>
+#include <map>
+#include <tuple>
 #include <utility>
 
 void CMerkleTx::SetMerkleBranch(const CBlock& block)
@@ -123,6 +126,12 @@ void CWallet::SyncTransaction(const CTransaction& tx, const CBlock* pblock)
     if (!pblock && fBroadcastTransactions) setToSubmit.insert(tx.GetHash());
 }
 
+static void Announce(CWallet& wallet, const uint256& hash, bool fNew)
+{
+    wallet.NotifyTransactionChanged(&wallet, hash, fNew ? CHANGE_NEW : CHANGE_UPDATED);
+    RunNotifyCommand("-walletnotify", hash.GetHex());
+}
+
 bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate)
 {
     const uint256& txid = tx.GetHash();
@@ -164,7 +173,9 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
     }
     CWalletTx wtx(this, tx);
     if (pblock) wtx.SetMerkleBranch(*pblock);
-    return AddToWallet(std::move(wtx), false, nullptr);
+    // A deposit is there whatever the disk says, and SetBestChain stores it later.
+    if (!AddToWallet(std::move(wtx), false, nullptr)) Announce(*this, txid, !fExisted);
+    return true;
 }
 
 // Not made durable at once: the flushing thread does that, and a payment in a block comes back.
@@ -291,8 +302,7 @@ bool CWallet::AddToWallet(CWalletTx wtxIn, bool fFromLoadWallet, CWalletDB* pwal
         if (fNoted) Store([&](CWalletDB& db) { return db.EraseTxAside(hash); }, pwalletdb, false);
     }
 
-    NotifyTransactionChanged(this, hash, fInserted ? CHANGE_NEW : CHANGE_UPDATED);
-    RunNotifyCommand("-walletnotify", hash.GetHex());
+    Announce(*this, hash, fInserted);
     return true;
 }
 
@@ -387,18 +397,42 @@ void CWallet::RuleOutSpenders(bool fStore)
     }
 }
 
+// False also when it could not be stored: then nothing has changed.
 bool CWallet::AbandonTransaction(const uint256& hashTx)
 {
     LOCK2(cs_main, cs_wallet);
     const CWalletTx* wtx = GetWalletTx(hashTx);
     if (!wtx || wtx->GetDepthInMainChain() > 0 || wtx->InMempool()) return false;
-    const std::vector<uint256> marked = MarkWithDescendants(
-        hashTx, CMerkleTx::ABANDON_HASH,
-        [](const CWalletTx& tx) {
-            return tx.GetDepthInMainChain() == 0 && !tx.IsAbandoned() && !tx.InMempool();
-        },
-        true);
-    for (const uint256& hash : marked) NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
+    std::map<uint256, std::pair<uint256, int32_t>> before;
+    const auto applies = [&](const CWalletTx& tx) {
+        if (tx.GetDepthInMainChain() != 0 || tx.IsAbandoned() || tx.InMempool()) return false;
+        before[tx.GetHash()] = {tx.hashBlock, tx.nIndex};
+        return true;
+    };
+    const auto isUnstored = [&](const uint256& hash) { return setUnstored.contains(hash); };
+    bool fStored = false;
+    try {
+        FileTransaction file(*this);
+        const std::vector<uint256> marked =
+            MarkWithDescendants(hashTx, CMerkleTx::ABANDON_HASH, applies, true);
+        fStored = std::ranges::none_of(marked, isUnstored) && file.Commit();
+    } catch (const std::exception& e) {
+        LogPrintError("AbandonTransaction: %s", e.what());
+    }
+    if (!fStored) {
+        // The next start would send what only the memory has given up.
+        for (const auto& [hash, place] : before) {
+            CWalletTx& tx = mapWallet.at(hash);
+            std::tie(tx.hashBlock, tx.nIndex) = place;
+            tx.MarkDirty();
+            accountSums.Change(hash);
+            setUnstored.insert(hash);
+        }
+        for (const auto& [hash, place] : before) UpdateUnspentAround(mapWallet.at(hash));
+        return LogPrintError("AbandonTransaction: %s could not be stored as given up",
+                             hashTx.ToString());
+    }
+    for (const auto& [hash, place] : before) NotifyTransactionChanged(this, hash, CHANGE_UPDATED);
     return true;
 }
 

@@ -42,6 +42,23 @@ class FullDiskTest(framework.NodeTest):
         node.restart()
         self.assertEqual(node.getrawmempool(), [paid])
 
+    def test_a_payment_that_stays_says_why(self):
+        node = self.node("-walletbroadcast=0", program=self.program())
+        node.start()
+        node.generate(101)
+        paid = node.sendtoaddress(node.getnewaddress(), 1)
+        resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE, (0, resource.RLIM_INFINITY))
+        self.assertRPCError(-4, "room on the disk", node.abandontransaction, paid)
+        resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE,
+                         (resource.RLIM_INFINITY, resource.RLIM_INFINITY))
+        node.kill()
+        node.start()
+        self.assertFalse(node.gettransaction(paid)["details"][0]["abandoned"])
+        node.abandontransaction(paid)
+        node.kill()
+        node.start()
+        self.assertTrue(node.gettransaction(paid)["details"][0]["abandoned"])
+
     def test_an_address_that_cannot_be_listed_as_used_stays_in_the_wallet(self):
         node = self.node()
         node.start()

@@ -4199,6 +4199,10 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>The transaction was not abandoned: it has been confirmed, or there is no room on the disk to note it.</source>
+        <translation>交易未被放弃：它已得到确认，或者磁盘没有足够的空间来记录。</translation>
+    </message>
 </context>
 <context>
     <name>RequestHistory</name>

@@ -4199,6 +4199,10 @@ Do you want to replace it?</source>
         <source>Cancel</source>
         <translation>取消</translation>
     </message>
+    <message>
+        <source>The transaction was not abandoned: it has been confirmed, or there is no room on the disk to note it.</source>
+        <translation>交易未被放棄：它已得到確認，或者磁碟沒有足夠的空間來記錄。</translation>
+    </message>
 </context>
 <context>
     <name>RequestHistory</name>

@@ -33,7 +33,7 @@ PeerTableModel::PeerTableModel(QObject* parent) : SnapshotTable(describeColumns(
 std::vector<PeerTableModel::Column> PeerTableModel::describeColumns()
 {
     return {
-        {tr("NodeId"), [](const Peer& peer) { return QVariant(peer.stats.nPeerId); },
+        {tr("NodeId"), [](const Peer& peer) { return QVariant(qlonglong{peer.stats.nPeerId}); },
          LessBy<&CNodeStats::nPeerId>},
         {tr("Node/Service"), Text<&CNodeStats::strAddrName>, LessBy<&CNodeStats::strAddrName>},
         {tr("User Agent"), Text<&CNodeStats::strCleanSubVer>, LessBy<&CNodeStats::strCleanSubVer>},

@@ -85,6 +85,7 @@ struct IndexChanges {
 bool WriteBlockIndex(CValidationState& state, bool wait)
 {
     if (!CheckDiskSpace(0, "blocks")) return state.Error("out of disk space");
+    CheckDiskSpace();  // the wallet's disk: the node ends, but this one still takes the index
     // Parents first: an index that lacks one does not load.
     std::vector<const CBlockIndex*> blocks(setChangedBlockIndex.begin(),
                                            setChangedBlockIndex.end());

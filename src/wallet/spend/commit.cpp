@@ -77,6 +77,7 @@ CommitResult CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservek
         CCoins coins;
         return from && from->GetDepthInMainChain(false) > 0 && !GetUTXOCoins(txin.prevout, coins);
     };
-    if (std::ranges::none_of(wtxNew.vin, isGone)) AbandonTransaction(txid);
-    return {CommitResult::REFUSED};
+    if (std::ranges::any_of(wtxNew.vin, isGone)) return {CommitResult::REFUSED};
+    // What cannot be given up for good may still be sent: it counts as made, and waits.
+    return {AbandonTransaction(txid) ? CommitResult::REFUSED : CommitResult::DONE};
 }

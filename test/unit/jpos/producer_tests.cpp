@@ -31,7 +31,11 @@ protected:
         script = std::make_shared<CReserveScript>();
         script->reserveScript = chain.script;
     }
-    void ResetRequestCount(const uint256&) override { ++found; }
+    void ResetRequestCount(const uint256&) override
+    {
+        if (fails.exchange(false)) throw std::runtime_error("for this once");
+        ++found;
+    }
 
     // Becomes the masternode of a seat in the first loop, or in the one of so many seconds later.
     TestMasternode& RunSeat(int seat, int64_t later = 0)
@@ -66,6 +70,7 @@ protected:
 
     JposLoop loop;
     std::atomic<int> found{0};
+    std::atomic<bool> fails{false};
     bool hasWallet = false;
 };
 }  // namespace
@@ -118,8 +123,20 @@ TEST_F(ProducerTest, ASlotThatFailsIsGivenUpAndTheNextOneUsed)
     ExpectBlockAt(StartOf(9));
 }
 
+TEST_F(ProducerTest, AnExceptionCostsItsSlotAlone)
+{
+    RunSeat(0);
+    fails = true;
+    Start();
+    SetMockTime(StartOf(0));
+    ASSERT_TRUE(WaitUntil([&] { return !fails; }));
+    ExpectNoBlockAt(StartOf(0) + 1);
+    ExpectBlockAt(StartOf(9));
+}
+
 TEST_F(ProducerTest, MinersComeAndGoFromAnyThread)
 {
+    fails = true;
     hasWallet = true;
     const auto restart = [&] {
         for (int i = 0; i < 10; ++i) GenerateQuenarys(true, 3, Params(), masternodes.connman);

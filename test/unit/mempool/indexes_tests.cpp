@@ -8,6 +8,7 @@
 #include "primitives/payload_class.h"
 #include "storage/databases.h"
 #include "storage/indexrecords.h"
+#include "support/heap.h"
 
 namespace
 {
@@ -213,6 +214,43 @@ TEST_F(Indexes, Assets)
     EXPECT_TRUE(list(ASSETTX_ALL).empty());
     EXPECT_EQ(pool.getAddedAmount(assetId), 0);
     EXPECT_FALSE(pool.getAssetIdByShortName("leaf", id));
+}
+
+// Else the limit of the pool would bound only a small part of what a stranger can fill.
+TEST_F(Indexes, TakeTheMemoryThatThePoolCounts)
+{
+    CAppData app;
+    app.appDesc.assign(500, 'x');
+    const std::pair<const char*, std::function<CTxOut(int)>> kinds[] = {
+        {"coins", [](int) { return CTxOut(0, Script()); }},
+        {"an asset",
+         [](int i) {
+             return Output(FillCommonData(Header(PAYLOAD_TRANSFER_ASSET), {APP, 1, ""}), Owner(i));
+         }},
+        {"an application",
+         [&](int i) {
+             app.appName = std::to_string(i);
+             CAppHeader header = Header(PAYLOAD_REGISTER_APP);
+             header.appId = app.GetId();
+             return Output(FillRegisterData(Address(1), header, app));
+         }},
+    };
+    for (const auto& [name, makeOutput] : kinds) {
+        std::vector<CMutableTransaction> drafts;
+        for (int i = 0; i < 2000; ++i) {
+            drafts.push_back(Draft({Coin()}));
+            drafts.back().vout.assign(1 + i % 5, makeOutput(i));
+        }
+        const size_t counted = pool.DynamicMemoryUsage();
+        const size_t taken = GetHeapBytes();
+        for (const CMutableTransaction& draft : drafts) Add(draft);
+        const double rate = 1. * (GetHeapBytes() - taken) / (pool.DynamicMemoryUsage() - counted);
+        if (taken != 0) {
+            EXPECT_NEAR(rate, 1, 0.1) << name;
+        }
+        for (const CMutableTransaction& draft : drafts) Remove(draft);
+        EXPECT_EQ(pool.DynamicMemoryUsage(), counted) << name;
+    }
 }
 
 TEST_F(Indexes, CandyClaimsAddUp)

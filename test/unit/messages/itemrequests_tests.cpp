@@ -2,6 +2,7 @@
 
 #include "consensus/chainparams.h"
 #include "messages/itemrequests.h"
+#include "support/heap.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -100,6 +101,18 @@ TEST_F(ItemRequestsTest, APeerMayOfferAgainWhatItDidNotDeliver)
     EXPECT_THAT(Asked(), IsEmpty());
     requests.Add(*nodes[0], tx, now);
     EXPECT_THAT(Asked(), ElementsAre(0));
+}
+
+TEST_F(ItemRequestsTest, WhatIsTakenBackLeavesNothing)
+{
+    Connect();
+    const size_t before = GetHeapBytes();
+    for (int i = 0; i < 100000; ++i) {
+        requests.Add(*nodes[0], tx, ++now);
+        ASSERT_THAT(Asked(), ElementsAre(0));
+        ASSERT_TRUE(requests.Finish(0, tx, now));
+    }
+    EXPECT_LE(GetHeapBytes(), before + 10000);
 }
 
 TEST_F(ItemRequestsTest, APeerAnnouncesABoundedNumber)

@@ -32,6 +32,7 @@ class TestAddrMan : public CAddrMan
 {
 public:
     TestAddrMan() { nBucketKey = uint256S("1"); }
+    void ContinueFrom(Id id) { nNextId = id; }
 
     int RandomInt(int n) override { return random ? CAddrMan::RandomInt(n) : 0; }
 
@@ -43,10 +44,10 @@ public:
     {
         ASSERT_EQ(vRandom.size(), mapInfo.size());
         ASSERT_EQ(vRandom.size(), size_t(nNew + nTried));
-        std::map<int, int> newSlots, triedSlots;
+        std::map<Id, int> newSlots, triedSlots;
         for (int bucket = 0; bucket < NEW_BUCKETS; ++bucket) {
             for (int pos = 0; pos < BUCKET_SIZE; ++pos) {
-                const int id = vvNew[bucket][pos];
+                const Id id = vvNew[bucket][pos];
                 if (id == -1) continue;
                 ++newSlots[id];
                 ASSERT_EQ(mapInfo.at(id).GetBucketPosition(nBucketKey, true, bucket), pos);
@@ -54,7 +55,7 @@ public:
         }
         for (int bucket = 0; bucket < TRIED_BUCKETS; ++bucket) {
             for (int pos = 0; pos < BUCKET_SIZE; ++pos) {
-                const int id = vvTried[bucket][pos];
+                const Id id = vvTried[bucket][pos];
                 if (id == -1) continue;
                 ++triedSlots[id];
                 ASSERT_EQ(mapInfo.at(id).GetTriedBucket(nBucketKey), bucket);
@@ -142,6 +143,13 @@ TEST_F(AddrManTest, OneSourceReachesFewBuckets)
     EXPECT_EQ(addrman.size(), size_t(addrman.NewCount()));
     EXPECT_LE(addrman.size(), 64u * 64);
     EXPECT_GT(addrman.size(), 3000u);
+}
+
+TEST_F(AddrManTest, AnyNumberOfAddressesMayBeTold)
+{
+    addrman.ContinueFrom((1LL << 32) - 5);
+    for (uint32_t i = 0; i < 10; ++i) addrman.Add(Address(0x05010101 + i), source);
+    addrman.Check();
 }
 
 TEST_F(AddrManTest, AnEntryHoldsAtMostEightSlots)

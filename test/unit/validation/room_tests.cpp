@@ -4,13 +4,18 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/heights.h"
+#include "consensus/validation_state.h"
+#include "storage/blocktreedb.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/paths.h"
 #include "util/random.h"
 #include "util/time.h"
+#include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/reach.h"
 
 #include <sys/stat.h>
 
@@ -157,4 +162,39 @@ TEST_F(RoomTest, ADownloadStoresLittleAheadOfTheChain)
     EXPECT_EQ(chainActive.Tip()->GetBlockHash(), real.GetHash());
     chain.Mine();
     EXPECT_FALSE(blockRoom.IsFull());
+}
+
+TEST_F(RoomTest, BranchesThatWereNeverFollowedGoOnceTheyCannotBe)
+{
+    const CBlockIndex* fork = chainActive.Tip()->pprev;
+    const auto header = [&](const CBlockIndex* prev) {
+        return chain.SubmitHeader(chain.MakeBlock({}, prev));
+    };
+    // One that was replaced, which listsinceblock knows.
+    CBlockIndex* replaced = chain.Mine();
+    {
+        LOCK(cs_main);
+        CValidationState state;
+        ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), replaced));
+    }
+    const CBlockIndex* shared = header(fork);
+    const CBlockIndex* sprout = header(shared);
+    const CBlockIndex* late = header(header(shared));
+    const CBlockIndex* bare = header(fork);
+    const CBlock stored = chain.MakeBlock({}, fork);
+    ASSERT_TRUE(chain.Submit(stored) && IsStored(stored));
+    std::vector<uint256> stay = {replaced->GetBlockHash(), shared->GetBlockHash(),
+                                 late->GetBlockHash()};
+    std::vector<uint256> go = {sprout->GetBlockHash(), bare->GetBlockHash(), stored.GetHash()};
+
+    chain.Mine(late->nHeight + MAX_BRANCH_DEPTH - chainActive.Height());
+    LOCK(cs_main);
+    pblocktree->WriteSettledHeight(chainActive.Height());
+    LoadSettledHeight();
+    ASSERT_EQ(GetFinalHeight(), late->nHeight);
+    FlushStateToDisk();
+    EraseLostBranches();
+    ASSERT_TRUE(chain.Restart());
+    for (const uint256& hash : stay) EXPECT_TRUE(LookupBlockIndex(hash));
+    for (const uint256& hash : go) EXPECT_FALSE(LookupBlockIndex(hash));
 }

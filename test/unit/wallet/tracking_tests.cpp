@@ -6,6 +6,7 @@
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "script/sign.h"
+#include "support/fulldisk.h"
 #include "util/paths.h"
 #include "util/time.h"
 #include "validation/activate.h"
@@ -254,6 +255,17 @@ TEST_F(TrackingTest, AbandoningFreesTheInputs)
     EXPECT_FALSE(wallet->AbandonTransaction(spend.GetHash()));
     EXPECT_FALSE(wallet->AbandonTransaction(uint256()));
     mempool.clear();
+    {
+        const FullDisk full(1);
+        EXPECT_FALSE(wallet->AbandonTransaction(spend.GetHash()));
+    }
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_FALSE(Known(spend).IsAbandoned() || Known(child).IsAbandoned());
+        EXPECT_FALSE(Unspent(a));
+        Close();
+        CWallet::Flush(true);
+        Load();
+    }
     ASSERT_TRUE(wallet->AbandonTransaction(spend.GetHash()));
     EXPECT_TRUE(Known(spend).IsAbandoned() && Known(child).IsAbandoned());
     EXPECT_TRUE(Unspent(a));
@@ -279,11 +291,15 @@ TEST_F(TrackingTest, TheBestBlockWaitsForUnstoredPayments)
     EXPECT_EQ(storedTip(), before);
 
     const CTransaction payment = PaymentTo(NewScript());
+    std::vector<ChangeType> told;
+    wallet->NotifyTransactionChanged.connect(
+        [&](CWallet*, const uint256&, ChangeType change) { told.push_back(change); });
     {
         const BrokenFile broken(*wallet);
         chain.Mine(1, {payment});
         wallet->SetBestChain(chainActive.GetLocator());
     }
+    EXPECT_EQ(told, std::vector<ChangeType>{CHANGE_NEW});
     EXPECT_EQ(storedTip(), before);
     wallet->SetBestChain(chainActive.GetLocator());
     EXPECT_EQ(storedTip(), chainActive.Tip()->GetBlockHash());

@@ -307,8 +307,12 @@ void RecordView::abandonTx(const QModelIndex& row)
         tr("Its coins can then be spent again. But others may still hold it and confirm it later: "
            "whoever has been paid anew by then is paid twice.");
     if (GUIUtil::askQuestion(this, QMessageBox::Question, tr("Abandon transaction"), question,
-                             tr("Yes"), tr("Cancel"))) {
-        model->abandonTransaction(hash);
+                             tr("Yes"), tr("Cancel")) &&
+        !model->abandonTransaction(hash)) {
+        GUIUtil::showMessage(
+            this, QMessageBox::Warning, tr("Abandon transaction"),
+            tr("The transaction was not abandoned: it has been confirmed, or there "
+               "is no room on the disk to note it."));
     }
 }
 

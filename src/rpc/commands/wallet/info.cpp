@@ -141,8 +141,13 @@ static UniValue abandontransaction(const UniValue& params, bool fHelp)
                            "without that option again. It may still be mined as long as other "
                            "nodes have it.");
     }
-    if (!pwalletMain->AbandonTransaction(txid)) {
+    if (wtx->GetDepthInMainChain() > 0) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Transaction not eligible for abandonment");
+    }
+    if (!pwalletMain->AbandonTransaction(txid)) {
+        throw JSONRPCError(RPC_WALLET_ERROR,
+                           "Error: The wallet file cannot be written, so the transaction is not "
+                           "given up. Make sure that there is room on the disk.");
     }
     return NullUniValue;
 }
