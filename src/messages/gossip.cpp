@@ -79,7 +79,8 @@ bool HandleAddr(PeerMessage& message)
     }
     message.connman.AddNewAddresses(reachable, from.addr, GOSSIP_TIME_PENALTY);
     if (received.size() < MAX_ADDRESSES) from.fGetAddr = false;
-    if (from.fOneShot) from.fDisconnect = true;
+    // A seed names itself first, alone, and answers some time later.
+    if (from.fOneShot && received.size() > 1) from.fDisconnect = true;
     return true;
 }
 

@@ -35,6 +35,9 @@ constexpr int AVG_LOCAL_ADDRESS_BROADCAST_INTERVAL = 34560;
 constexpr int AVG_ADDRESS_BROADCAST_INTERVAL = 30;
 constexpr int AVG_INVENTORY_BROADCAST_INTERVAL = 5;
 
+// A seed that knows addresses answers with a delay of AVG_ADDRESS_BROADCAST_INTERVAL.
+constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECOND;
+
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
@@ -143,6 +146,9 @@ private:
 
 void Sending::Run()
 {
+    if (to.fOneShot && to.nTimeConnected + MAX_ONE_SHOT_TIME < GetSteadyMicros()) {
+        to.fDisconnect = true;
+    }
     if (to.fDisconnect) return;
     if (to.fSuccessfullyConnected) Ping();
 

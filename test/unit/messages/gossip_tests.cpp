@@ -114,6 +114,31 @@ TEST_F(GossipTest, TellsAddressesToWhoeverConnects)
     EXPECT_FALSE(outbound->fGetAddr);
 }
 
+TEST_F(GossipTest, ASeedIsLeftOnlyWhenItHasToldAddresses)
+{
+    TestListener listener;
+    const auto call = [&] {
+        EXPECT_TRUE(WaitUntil([&] {
+            return node.connman.OpenNetworkConnection(CAddress(listener.address, NODE_NETWORK),
+                                                      nullptr, nullptr, true);
+        }));
+        auto seed = listener.Accept();
+        seed->Handshake();
+        seed->Send("addr", Addresses(1, 0));  // its own
+        seed->Sync();
+        EXPECT_FALSE(node.NodeOf(*seed)->fDisconnect);
+        return seed;
+    };
+    const auto answering = call();
+    answering->Send("addr", Addresses(2, 100, 50));
+    EXPECT_TRUE(answering->WaitForDisconnect());
+    EXPECT_THAT(node.connman.GetAddressCount(), Ge(2));
+
+    const auto ignorant = call();
+    node.NodeOf(*ignorant)->nTimeConnected -= int64_t{3600} * 1000000;
+    EXPECT_TRUE(ignorant->WaitForDisconnect()) << "it knows nobody";
+}
+
 TEST_F(GossipTest, MeasuresPings)
 {
     const auto peer = node.Connect();
