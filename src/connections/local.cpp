@@ -97,8 +97,9 @@ bool GetLocal(CService& addr, const CNetAddr* paddrPeer)
 
 CAddress GetLocalAddress(const CNetAddr* paddrPeer, ServiceFlags nLocalServices)
 {
-    CAddress result(CService(CNetAddr(), GetListenPort()), NODE_NONE);
-    if (CService local; GetLocal(local, paddrPeer)) result = CAddress(local, nLocalServices);
+    CService local(CNetAddr(), GetListenPort());
+    GetLocal(local, paddrPeer);
+    CAddress result(local, nLocalServices);
     result.nTime = GetAdjustedTime();
     return result;
 }

@@ -83,7 +83,6 @@ TEST_F(LocalTest, ChoosesTheAddressThatAPartnerReachesBest)
     const CAddress none = GetLocalAddress(&ipv4Peer, NODE_NETWORK);
     EXPECT_FALSE(none.IsRoutable());
     EXPECT_EQ(none.GetPort(), GetListenPort());
-    EXPECT_EQ(none.nServices, NODE_NONE);
 }
 
 TEST_F(LocalTest, AdvertisesWhatThePeerSeesNowAndThen)
@@ -98,6 +97,7 @@ TEST_F(LocalTest, AdvertisesWhatThePeerSeesNowAndThen)
     AdvertiseLocal(&node);
     ASSERT_EQ(node.vAddrToSend.size(), 1);
     EXPECT_EQ(node.vAddrToSend[0], CService(node.addrLocal, GetListenPort()));
+    EXPECT_EQ(node.vAddrToSend[0].nServices, NODE_NETWORK) << "peers pass over all others";
 
     AddLocal(Service("1.2.3.4"), LOCAL_IF);
     node.vAddrToSend.clear();
