@@ -231,7 +231,8 @@ void Sending::PunishIfDue()
         return;
     }
     to.fDisconnect = true;
-    if (to.addr.IsLocal()) {
+    // Behind a gateway or a proxy all peers have the same address of this kind.
+    if (!to.addr.IsRoutable()) {
         LogPrintMessage("Warning: not banning local peer %s!\n", to.addr.ToString());
     } else {
         connman.Ban(to.addr, BanReasonNodeMisbehaving);

@@ -199,7 +199,9 @@ TEST_F(GossipTest, BansWhoeverCrossedTheThreshold)
         return std::pair(peer.fDisconnect.load(), node.connman.IsBanned(peer.addr));
     };
     EXPECT_EQ(punish("8.8.8.8", false), std::pair(true, true));
-    EXPECT_EQ(punish("127.0.0.9", false), std::pair(true, false));
+    for (const char* shared : {"127.0.0.9", "10.0.0.1", "172.17.0.1", "100.64.0.1", "fd00::1"}) {
+        EXPECT_EQ(punish(shared, false), std::pair(true, false)) << shared;
+    }
     EXPECT_EQ(punish("9.9.9.9", true), std::pair(false, false));
 }
 
