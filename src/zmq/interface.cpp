@@ -2,7 +2,9 @@
 
 #include <zmq.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <ranges>
 #include <stdexcept>
 
 #include "chain/blockindex.h"
@@ -38,19 +40,22 @@ CZMQNotificationInterface::~CZMQNotificationInterface()
 
 std::unique_ptr<CZMQNotificationInterface> CZMQNotificationInterface::CreateWithArguments()
 {
+    const auto isWanted = [](const ZMQTopic& topic) {
+        return IsArgSet(std::string((*topic.option).name));
+    };
+    if (std::ranges::none_of(zmqTopics, isWanted)) return nullptr;
     std::unique_ptr<CZMQNotificationInterface> interface(new CZMQNotificationInterface);
-    for (const ZMQTopic& topic : zmqTopics) {
-        if (!IsArgSet(std::string((*topic.option).name))) continue;
-        interface->publishers.push_back(std::make_unique<CZMQPublisher>(topic));
+    for (const ZMQTopic& topic : zmqTopics | std::views::filter(isWanted)) {
+        interface->publishers.push_back(std::make_unique<CZMQPublisher>(topic, interface->thread));
     }
-    if (interface->publishers.empty() || !interface->Initialize()) return nullptr;
+    if (!interface->Initialize()) return nullptr;
     return interface;
 }
 
 bool CZMQNotificationInterface::Initialize()
 {
     LogPrintCategory("zmq", "zmq: Initialize notification interface\n");
-    pcontext = zmq_init(1);
+    thread.Run([this] { pcontext = zmq_init(1); });
     if (!pcontext) {
         zmqError("Unable to initialize context");
         return false;
@@ -84,7 +89,7 @@ void CZMQNotificationInterface::Shutdown()
                          publisher->GetAddress());
         publisher->Shutdown();
     }
-    zmq_ctx_term(pcontext);
+    thread.Run([this] { zmq_ctx_term(pcontext); });
     pcontext = nullptr;
 }
 
@@ -92,11 +97,9 @@ void CZMQNotificationInterface::Publish(ZMQEvent event, const uint256& hash,
                                         const CZMQPublisher::Serialize& serialize)
 {
     std::lock_guard lock(mutex);
-    std::erase_if(publishers, [&](const auto& publisher) {
-        if (publisher->GetEvent() != event || publisher->Publish(hash, serialize)) return false;
-        publisher->Shutdown();
-        return true;
-    });
+    for (const auto& publisher : publishers) {
+        if (publisher->GetEvent() == event) publisher->Publish(hash, serialize);
+    }
 }
 
 void CZMQNotificationInterface::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,

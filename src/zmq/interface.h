@@ -7,6 +7,7 @@
 
 #include "validation/signals.h"
 #include "zmq/publisher.h"
+#include "zmq/thread.h"
 
 // Listens to validation and hands every event to its publishers. One lock guards them: sockets are
 // shared between publishers and no socket may be used by two threads at once. cs_main comes first.
@@ -31,10 +32,10 @@ private:
     bool Initialize();
     void Shutdown();
 
-    // Publishers that fail are closed and dropped.
     void Publish(ZMQEvent event, const uint256& hash, const CZMQPublisher::Serialize& serialize);
 
     std::mutex mutex;
+    CZMQThread thread;
     void* pcontext = nullptr;
     std::vector<std::unique_ptr<CZMQPublisher>> publishers;
 };

@@ -3,36 +3,44 @@
 #include <zmq.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstring>
 #include <iterator>
 #include <map>
 #include <string_view>
+#include <utility>
 
 #include "serialize/streams.h"
 #include "util/endian.h"
 #include "util/log.h"
 #include "util/uint256.h"
+#include "zmq/thread.h"
 
 namespace
 {
 // One entry for each publisher that holds a socket.
 std::multimap<std::string, CZMQPublisher*> mapAddressPublishers;
 
-bool SendFrame(void* socket, std::string_view bytes, int flags)
+// All frames or none: the next message would be taken for the rest of half a message.
+bool SendFrames(void* socket, const std::array<std::string_view, 3>& frames)
 {
-    zmq_msg_t frame;
-    if (zmq_msg_init_size(&frame, bytes.size()) != 0) {
-        zmqError("Unable to initialize ZMQ msg");
-        return false;
+    std::array<zmq_msg_t, 3> messages;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        if (zmq_msg_init_size(&messages[i], frames[i].size()) != 0) {
+            while (i > 0) zmq_msg_close(&messages[--i]);
+            errno = ENOMEM;
+            return false;
+        }
+        std::memcpy(zmq_msg_data(&messages[i]), frames[i].data(), frames[i].size());
     }
-    std::memcpy(zmq_msg_data(&frame), bytes.data(), bytes.size());
-    if (zmq_msg_send(&frame, socket, flags) == -1) {
-        zmqError("Unable to send ZMQ msg");
-        zmq_msg_close(&frame);
-        return false;
+    bool sent = true;
+    for (zmq_msg_t& message : messages) {
+        const int flags = &message == &messages.back() ? 0 : ZMQ_SNDMORE;
+        sent = sent && zmq_msg_send(&message, socket, flags) != -1;
+        if (!sent) zmq_msg_close(&message);
     }
-    return true;
+    return sent;
 }
 }  // namespace
 
@@ -48,19 +56,24 @@ bool CZMQPublisher::Initialize(void* context)
         LogPrintCategory("zmq", "zmq: Reusing socket for address %s\n", address);
         psocket = sharing->second->psocket;
     } else {
-        void* const socket = zmq_socket(context, ZMQ_PUB);
-        if (!socket) {
-            zmqError("Failed to create socket");
-            return false;
-        }
-        if (zmq_bind(socket, address.c_str()) != 0) {
+        const char* problem = nullptr;
+        thread.Run([&] {
+            psocket = zmq_socket(context, ZMQ_PUB);
+            if (!psocket) {
+                problem = "Failed to create socket";
+            } else if (zmq_bind(psocket, address.c_str()) != 0) {
+                problem = "Failed to bind address";
+                const int reason = errno;
+                zmq_close(std::exchange(psocket, nullptr));
+                errno = reason;
+            }
+        });
+        if (problem) {
             const int reason = errno;
-            zmqError("Failed to bind address");
-            zmq_close(socket);
+            zmqError(problem);
             errno = reason;
             return false;
         }
-        psocket = socket;
     }
     mapAddressPublishers.emplace(address, this);
     return true;
@@ -75,31 +88,41 @@ void CZMQPublisher::Shutdown()
         std::find_if(first, last, [this](const auto& entry) { return entry.second == this; }));
     if (!shared) {
         LogPrintCategory("zmq", "Close socket at address %s\n", address);
-        const int linger = 0;
-        zmq_setsockopt(psocket, ZMQ_LINGER, &linger, sizeof(linger));
-        zmq_close(psocket);
+        thread.Run([this] {
+            const int linger = 0;
+            zmq_setsockopt(psocket, ZMQ_LINGER, &linger, sizeof(linger));
+            zmq_close(psocket);
+        });
     }
     psocket = nullptr;
 }
 
 bool CZMQPublisher::SendMessage(std::string_view body)
 {
+    const std::string name = topic.GetName();
     std::string sequence(sizeof(nSequenceNumber), '\0');
     WriteLE(sequence.data(), nSequenceNumber);
-    const bool sent = SendFrame(psocket, topic.GetName(), ZMQ_SNDMORE) &&
-                      SendFrame(psocket, body, ZMQ_SNDMORE) && SendFrame(psocket, sequence, 0);
-    if (sent) ++nSequenceNumber;
+    bool sent = false;
+    thread.Run([&] { sent = SendFrames(psocket, {name, body, sequence}); });
+    if (!sent) zmqError("Unable to send ZMQ msg");
     return sent;
 }
 
-bool CZMQPublisher::Publish(const uint256& hash, const Serialize& serialize)
+void CZMQPublisher::Publish(const uint256& hash, const Serialize& serialize)
 {
     LogPrintCategory("zmq", "zmq: Publish %s %s\n", topic.GetName(), hash.GetHex());
+    bool sent;
     if (topic.body == ZMQBody::hash) {
         // In the byte order of its text.
-        return SendMessage(std::string(std::make_reverse_iterator(hash.end()),
+        sent = SendMessage(std::string(std::make_reverse_iterator(hash.end()),
                                        std::make_reverse_iterator(hash.begin())));
+    } else {
+        const std::optional<CDataStream> bytes = serialize();
+        sent = bytes && SendMessage({bytes->data(), bytes->size()});
     }
-    const std::optional<CDataStream> bytes = serialize();
-    return bytes && SendMessage({bytes->data(), bytes->size()});
+    if (!sent) {
+        LogPrintMessage("zmq: Message %u of %s is left out: %s cannot be published\n",
+                        nSequenceNumber, topic.GetName(), hash.GetHex());
+    }
+    ++nSequenceNumber;
 }

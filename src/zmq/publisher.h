@@ -11,6 +11,7 @@
 #include "util/options.h"
 
 class CDataStream;
+class CZMQThread;
 class uint256;
 
 enum class ZMQEvent { block, transaction, transactionLock };
@@ -45,8 +46,8 @@ public:
     // A block or a transaction in its network form; nothing when it cannot be read.
     using Serialize = std::function<std::optional<CDataStream>()>;
 
-    explicit CZMQPublisher(const ZMQTopic& published)
-        : topic(published), address(GetTextOption(published.option))
+    CZMQPublisher(const ZMQTopic& published, CZMQThread& worker)
+        : topic(published), address(GetTextOption(published.option)), thread(worker)
     {
     }
 
@@ -58,8 +59,8 @@ public:
     bool Initialize(void* context);
     void Shutdown();
 
-    // False when the publisher no longer works.
-    bool Publish(const uint256& hash, const Serialize& serialize);
+    // A message that cannot be made or sent is left out, and the log says so.
+    void Publish(const uint256& hash, const Serialize& serialize);
 
 private:
     // Sends the topic, the body and the sequence number as one message.
@@ -67,6 +68,7 @@ private:
 
     const ZMQTopic& topic;
     const std::string address;
+    CZMQThread& thread;
     void* psocket = nullptr;
-    uint32_t nSequenceNumber = 0;  // messages sent so far
+    uint32_t nSequenceNumber = 0;  // of the next message; by a gap subscribers see what they missed
 };

@@ -1,6 +1,7 @@
 """A subscriber hears of blocks and transactions."""
 import hashlib
 import itertools
+import resource
 import select
 import socket
 import time
@@ -59,6 +60,26 @@ class Subscriber:
 
 
 class ZMQTest(framework.NodeTest):
+    def test_connections_take_none_of_the_nodes_files(self):
+        files = 300
+        node, other = self.node(), self.node()
+        port = framework.reserve_port(self.resources)
+        node.start(f"-zmqpubhashblock=tcp://127.0.0.1:{port}")
+        limit = resource.getrlimit(resource.RLIMIT_NOFILE)
+        resource.prlimit(node.process.pid, resource.RLIMIT_NOFILE, (files, limit[1]))
+        subscriber = Subscriber(port)
+        self.addCleanup(subscriber.close)
+        for _ in range(files):
+            stranger = socket.create_connection(("127.0.0.1", port), timeout=framework.TIMEOUT)
+            self.addCleanup(stranger.close)
+
+        other.start(f"-connect=127.0.0.1:{node.port}")
+        mine(node)
+        framework.wait_until(lambda: other.getblockcount() == 1, "the block")
+        mine(node)
+        self.assertEqual(subscriber.receive()[0], "hashblock")
+        node.restart()
+
     def test_a_subscriber_hears_of_every_block(self):
         node = self.node()
         port = framework.reserve_port(self.resources)

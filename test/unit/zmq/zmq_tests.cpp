@@ -9,6 +9,7 @@
 
 #include "chain/blockindex.h"
 #include "chain/chain.h"
+#include "log_capture.h"
 #include "primitives/block.h"
 #include "serialize/streams.h"
 #include "support/testchain.h"
@@ -188,7 +189,7 @@ TEST_F(ZMQTest, APaymentIsNotAnnouncedAgainWhenABlockRulesItOut)
     }
 }
 
-TEST_F(ZMQTest, APublisherThatFailsLeavesTheOthers)
+TEST_F(ZMQTest, ABlockThatCannotBeReadIsLeftOut)
 {
     SetArg("-zmqpubhashblock", address);
     SetArg("-zmqpubrawblock", address);
@@ -199,12 +200,16 @@ TEST_F(ZMQTest, APublisherThatFailsLeavesTheOthers)
     subscriber.AwaitConnection([&] { interface->UpdatedBlockTip(tip, tip->pprev, false); });
 
     const CBlockIndex unreadable(uint256S("1234"));
-    interface->UpdatedBlockTip(&unreadable, nullptr, false);
-    EXPECT_EQ(subscriber.Receive().at(0), "hashblock");
+    const std::string log = LogOf([&] { interface->UpdatedBlockTip(&unreadable, nullptr, false); });
+    EXPECT_THAT(log, testing::HasSubstr("of rawblock is left out"));
+    const std::vector<std::string> heard = subscriber.Receive();
+    EXPECT_EQ(heard.at(0), "hashblock");
     interface->UpdatedBlockTip(tip, tip->pprev, false);
-    EXPECT_EQ(subscriber.Receive().at(0), "hashblock");
-    interface->UpdatedBlockTip(tip, tip->pprev, false);
-    EXPECT_EQ(subscriber.Receive().at(0), "hashblock") << "no rawblock in between";
+    for (const char* topic : {"hashblock", "rawblock"}) {
+        const std::vector<std::string> next = subscriber.Receive();
+        EXPECT_EQ(next.at(0), topic);
+        EXPECT_EQ(Sequence(next), Sequence(heard) + 1) << "the gap shows what is missing";
+    }
 }
 
 TEST_F(ZMQTest, OptionsThatCannotWorkGiveNoInterface)
