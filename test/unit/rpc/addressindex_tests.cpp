@@ -1,3 +1,9 @@
+#include <gmock/gmock.h>
+
+#include <atomic>
+#include <set>
+#include <thread>
+
 #include "chain/chain.h"
 #include "chain_commands.h"
 #include "keys/address.h"
@@ -127,6 +133,31 @@ TEST_F(AddressCommands, LockedAndFrozenCoins)
     const UniValue after = Run("getaddressbalance", Address());
     EXPECT_EQ(after["balance"].get_int64(), before["balance"].get_int64() - frozen);
     EXPECT_EQ(after["received"].get_int64(), before["received"].get_int64() - frozen);
+}
+
+TEST_F(AddressCommands, ACoinThatMovesMeanwhileIsCountedOnce)
+{
+    chain.Mine(101);
+    const CKeyID other(uint160(std::vector<unsigned char>(20, 7)));
+    const std::string both =
+        "{\"addresses\":[" + Address() + ",\"" + CQuenaryAddress(other).ToString() + "\"]}";
+    const auto balance = [&] { return Run("getaddressbalance", both)["balance"].get_int64(); };
+    // Half of a coinbase moves with each block, so that no wrong sum is that of another height.
+    std::set<int64_t> right{balance()};
+    std::atomic<bool> done{false};
+    std::thread miner([&] {
+        for (int height = 1; height <= 400; ++height) {
+            CMutableTransaction tx(chain.Spend(chain.Coinbase(height), 0, 0, 2));
+            tx.vout[1].scriptPubKey = GetScriptForDestination(other);
+            chain.Mine(1, {chain.Sign(tx)});
+            right.insert(balance());
+        }
+        done = true;
+    });
+    std::set<int64_t> seen;
+    while (!done) seen.insert(balance());
+    miner.join();
+    EXPECT_THAT(right, testing::IsSupersetOf(seen));
 }
 
 TEST_F(AddressCommands, Errors)

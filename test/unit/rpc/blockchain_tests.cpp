@@ -153,6 +153,10 @@ TEST_F(BlockCommands, HashesByTime)
     EXPECT_EQ(Run("getblockhashes", newest + "," + std::to_string(tip->pprev->nTime)).write(),
               "[" + Quote(tip->pprev->GetBlockHash()) + "," + Quote(tip->GetBlockHash()) + "]");
     EXPECT_EQ(Call("getblockhashes", "0," + newest), "[]");
+    for (const char* late : {"2147483648", "4294967295", "4294967296"}) {
+        EXPECT_EQ(Run("getblockhashes", late + std::string(",0")).size(), 2u) << late;
+        EXPECT_EQ(Call("getblockhashes", late + std::string(",") + late), "[]");
+    }
     // Another branch takes the place of the newest one.
     const std::string replaced = Quote(tip->GetBlockHash());
     const CBlockIndex* next = chain.MineOn(tip->pprev, 2);

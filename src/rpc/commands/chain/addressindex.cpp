@@ -96,6 +96,21 @@ Outputs FindUnspent(const AddressKeys& addresses)
     return outputs;
 }
 
+// Coins that a block moves from one address to the other are counted once: when one came while
+// read() looked at them in turn, it reads again and the next block waits.
+template <typename Read>
+auto ReadAtOneTip(const Read& read)
+{
+    const CBlockIndex* const tip = [] {
+        LOCK(cs_main);
+        return chainActive.Tip();
+    }();
+    auto found = read();
+    LOCK(cs_main);
+    if (chainActive.Tip() != tip) found = read();
+    return found;
+}
+
 // The forms that the one parameter takes, as the help shows them.
 const std::string ONE_ADDRESS = "\"address\"    (string) The address, or\n   ";
 const std::string SEVERAL_ADDRESSES =
@@ -254,7 +269,8 @@ static UniValue getaddressutxos(const UniValue& params, bool fHelp)
                    "    \"tovrins\" : n,         (numeric) The amount in base units\n" +
                    LOCK_MEMBER + HEIGHT_MEMBER));
     }
-    Outputs outputs = FindUnspent(getAddressesFromParams(params));
+    const AddressKeys addresses = getAddressesFromParams(params);
+    Outputs outputs = ReadAtOneTip([&] { return FindUnspent(addresses); });
     const auto locks = FindLocks(outputs);
     std::ranges::stable_sort(outputs, {}, [](const auto& output) { return output.second.nHeight; });
 
@@ -288,8 +304,8 @@ static UniValue getaddressdeltas(const UniValue& params, bool fHelp)
                            "End value is expected to be greater than start");
     }
     const AddressKeys addresses = getAddressesFromParams(params);
-    const Changes changes = FindChanges(addresses, range);
-    Outputs unspent = FindUnspent(addresses);
+    auto [changes, unspent] = ReadAtOneTip(
+        [&] { return std::pair(FindChanges(addresses, range), FindUnspent(addresses)); });
     if (range.first > 0 && range.second > 0) {
         std::erase_if(unspent, [&](const auto& output) {
             return output.second.nHeight < range.first || output.second.nHeight > range.second;
@@ -325,13 +341,15 @@ static UniValue getaddressbalance(const UniValue& params, bool fHelp)
     AddressKeys addresses = getAddressesFromParams(params);
     std::ranges::sort(addresses);
     addresses.erase(std::unique(addresses.begin(), addresses.end()), addresses.end());
+    const auto [changes, unspent] =
+        ReadAtOneTip([&] { return std::pair(FindChanges(addresses), FindUnspent(addresses)); });
     CAmount balance = 0;
     CAmount received = 0;
-    for (const auto& [key, amount] : FindChanges(addresses)) {
+    for (const auto& [key, amount] : changes) {
         balance += amount;
         if (amount > 0) received += amount;
     }
-    const HeldBack held = SumHeldBack(FindUnspent(addresses));
+    const HeldBack held = SumHeldBack(unspent);
 
     UniValue result(UniValue::VOBJ);
     PushKey(result, "balance", balance - held.frozen);

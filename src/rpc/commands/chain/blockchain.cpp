@@ -247,8 +247,11 @@ static UniValue getblockhashes(const UniValue& params, bool fHelp)
             HelpExampleCli("getblockhashes", "1231614698 1231024505") +
             HelpExampleRpc("getblockhashes", "1231614698, 1231024505"));
     }
-    const uint32_t high = params[0].get_int();
-    const uint32_t low = params[1].get_int();
+    const auto toTime = [](const UniValue& time) {
+        return static_cast<uint32_t>(std::min<int64_t>(time.get_int64(), UINT32_MAX));
+    };
+    const uint32_t high = toTime(params[0]);
+    const uint32_t low = toTime(params[1]);
     std::vector<uint256> hashes;
     if (!GetTimestampIndex(high, low, hashes)) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "No information available for block hashes");
