@@ -12,7 +12,7 @@
 
 namespace
 {
-constexpr size_t MAX_LINE_LENGTH = 100000;
+constexpr size_t MAX_LINE_LENGTH = 100000;  // also of all lines of a reply together
 constexpr int FIRST_ASYNC_CODE = 600;
 }  // namespace
 
@@ -88,8 +88,9 @@ void TorControlConnection::readcb(bufferevent* event, void* self)
         const std::string text(line, length);
         free(line);
         connection.ReadLine(text);
+        if (connection.currentReply.nLength > MAX_LINE_LENGTH) break;
     }
-    if (evbuffer_get_length(input) > MAX_LINE_LENGTH) {
+    if (connection.currentReply.nLength + evbuffer_get_length(input) > MAX_LINE_LENGTH) {
         LogPrintMessage("tor: Disconnecting because MAX_LINE_LENGTH exceeded\n");
         connection.Fail();
     }
@@ -101,6 +102,7 @@ void TorControlConnection::ReadLine(const std::string& line)
     if (line.size() < 4) return;
     currentReply.nCode = atoi(line.substr(0, 3).c_str());
     currentReply.vLines.push_back(line.substr(4));
+    currentReply.nLength += line.size();
     if (line[3] != ' ') return;
 
     const TorControlReply reply = std::exchange(currentReply, TorControlReply());

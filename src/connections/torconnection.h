@@ -14,6 +14,7 @@ struct event_base;
 struct TorControlReply {
     int nCode = 0;                    // 250 for success
     std::vector<std::string> vLines;  // without their codes
+    size_t nLength = 0;               // of all lines
 };
 
 // Belongs to the thread that runs the event loop, and calls back on it.

@@ -230,16 +230,19 @@ TEST_F(TorTest, AuthenticatesAsOfferedOrNotAtAll)
     EraseArg("-torpassword");
 }
 
-TEST_F(TorTest, ReconnectsAfterAnEndlessLine)
+TEST_F(TorTest, ReconnectsAfterAnEndlessLineOrReply)
 {
-    std::atomic<int> nConnections{0};
-    TorDaemon daemon([&](const std::string& command) {
-        if (++nConnections == 1) return std::string(200000, 'x');
-        return std::string("515 no\r\n");
-    });
-    Begin(daemon);
-    EXPECT_TRUE(Eventually([&] { return nConnections == 2; }));
-    End();
+    std::string lines;
+    while (lines.size() < 200000) lines += "250-" + std::string(100, 'x') + "\r\n";
+    for (const std::string& endless : {std::string(200000, 'x'), lines}) {
+        std::atomic<int> nConnections{0};
+        TorDaemon daemon([&](const std::string& command) {
+            return ++nConnections == 1 ? endless : "515 no\r\n";
+        });
+        Begin(daemon);
+        EXPECT_TRUE(Eventually([&] { return nConnections == 2; }));
+        End();
+    }
 }
 
 TEST(TorReplies, AreSplitIntoWordsAndValues)
