@@ -3,6 +3,7 @@
 #include <event2/event.h>
 #include <event2/thread.h>
 
+#include <algorithm>
 #include <cassert>
 #include <filesystem>
 #include <memory>
@@ -33,6 +34,7 @@ constexpr size_t COOKIE_SIZE = 32;
 constexpr size_t NONCE_SIZE = 32;
 constexpr float FIRST_DELAY = 1.0;  // seconds
 constexpr float DELAY_FACTOR = 1.5;
+constexpr float MAX_DELAY = 300;
 constexpr const char* ONION_PROXY = "127.0.0.1";
 constexpr int ONION_PROXY_PORT = 9050;
 constexpr const char* KEY_FILE = "onion_private_key";
@@ -149,7 +151,7 @@ void TorController::ConnectLater()
 {
     const timeval delay = MillisToTimeval(static_cast<int64_t>(reconnectDelay * 1000));
     if (reconnectEvent) event_add(reconnectEvent, &delay);
-    reconnectDelay *= DELAY_FACTOR;
+    reconnectDelay = std::min(reconnectDelay * DELAY_FACTOR, MAX_DELAY);
 }
 
 void TorController::WithdrawService()
