@@ -28,7 +28,8 @@ struct Gateway {
 
     explicit Gateway(UPNPDev* devices)
 #if MINIUPNPC_API_VERSION >= 18
-        : nResult(UPNP_GetValidIGD(devices, &urls, &data, lanAddress, sizeof(lanAddress), nullptr, 0))
+        : nResult(
+              UPNP_GetValidIGD(devices, &urls, &data, lanAddress, sizeof(lanAddress), nullptr, 0))
 #else
         : nResult(UPNP_GetValidIGD(devices, &urls, &data, lanAddress, sizeof(lanAddress)))
 #endif

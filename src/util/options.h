@@ -286,8 +286,8 @@ inline constexpr OptionRow OPTIONS[] = {
      .most = 1000000},
     {.name = "-fallbackfee",
      .argument = "<amt>",
-     .text =
-         Translated("Fee rate (in %s/KB) used when the fee estimation lacks data (default: %s)"),
+     .text = Translated("Fee rate (in %s/KB) used when the fee estimation lacks data, and the most "
+                        "that is proposed while blocks have room (default: %s)"),
      .value = Money{20000}},
     {.name = "-mintxfee",
      .argument = "<amt>",

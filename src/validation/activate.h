@@ -39,9 +39,9 @@ void RepairMempool();
 bool InvalidateBlock(CValidationState& state, const Consensus::Params& params, CBlockIndex* index);
 bool ReconsiderBlock(CValidationState& state, CBlockIndex* index);
 
-// Marks the stored blocks that stand in the place of a checkpoint, and leaves their branch: they may
-// have come before the checkpoint did. The blocks of the checkpoints themselves, and what is built
-// on them, no longer count as invalid. False when this node failed.
+// Marks the stored blocks that stand in the place of a checkpoint, and leaves their branch: they
+// may have come before the checkpoint did. The blocks of the checkpoints themselves, and what is
+// built on them, no longer count as invalid. False when this node failed.
 bool LeaveBranchesBeside(const std::map<int, uint256>& checkpoints);
 
 // Written at start-up, before the threads that read it exist.

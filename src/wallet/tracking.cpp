@@ -397,7 +397,6 @@ void CWallet::RuleOutSpenders(bool fStore)
     }
 }
 
-// False also when it could not be stored: then nothing has changed.
 bool CWallet::AbandonTransaction(const uint256& hashTx)
 {
     LOCK2(cs_main, cs_wallet);

@@ -314,7 +314,8 @@ public:
     // True when it was added or merged. The caller holds cs_main and cs_wallet.
     bool AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pblock, bool fUpdate);
     // Gives up an unconfirmed transaction and what spends it, so that its inputs are free. False
-    // when it is confirmed, in the pool or not the wallet's.
+    // when it is confirmed, in the pool or not the wallet's, and when that could not be stored:
+    // then nothing has changed.
     bool AbandonTransaction(const uint256& hashTx);
     // Looks for the wallet's transactions from that block to the tip. Gives the number found; an
     // unreadable block ends the scan and clears *pfComplete. The caller holds no lock: other

@@ -4200,8 +4200,8 @@ Do you want to replace it?</source>
         <translation>取消</translation>
     </message>
     <message>
-        <source>The transaction was not abandoned: it has been confirmed, or there is no room on the disk to note it.</source>
-        <translation>交易未被放弃：它已得到确认，或者磁盘没有足够的空间来记录。</translation>
+        <source>The transaction was not abandoned: it has been sent or confirmed meanwhile, or there is no room on the disk to note it.</source>
+        <translation>交易未被放弃：它在此期间已发出或得到确认，或者磁盘没有足够的空间来记录。</translation>
     </message>
 </context>
 <context>
@@ -6230,8 +6230,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>密钥池大小 (默认：%u)</translation>
     </message>
     <message>
-        <source>Fee rate (in %s/KB) used when the fee estimation lacks data (default: %s)</source>
-        <translation>手续费估算缺少数据时使用的费率 (单位 %s/KB) (默认：%s)</translation>
+        <source>Fee rate (in %s/KB) used when the fee estimation lacks data, and the most that is proposed while blocks have room (default: %s)</source>
+        <translation>手续费估算缺少数据时使用的费率 (单位 %s/KB)，也是区块有空位时建议的最高费率 (默认：%s)</translation>
     </message>
     <message>
         <source>Fee rates (in %s/KB) below this count as zero fee when creating transactions (default: %s)</source>

@@ -4200,8 +4200,8 @@ Do you want to replace it?</source>
         <translation>取消</translation>
     </message>
     <message>
-        <source>The transaction was not abandoned: it has been confirmed, or there is no room on the disk to note it.</source>
-        <translation>交易未被放棄：它已得到確認，或者磁碟沒有足夠的空間來記錄。</translation>
+        <source>The transaction was not abandoned: it has been sent or confirmed meanwhile, or there is no room on the disk to note it.</source>
+        <translation>交易未被放棄：它在此期間已發出或得到確認，或者磁碟沒有足夠的空間來記錄。</translation>
     </message>
 </context>
 <context>
@@ -6230,8 +6230,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>金鑰池大小 (預設：%u)</translation>
     </message>
     <message>
-        <source>Fee rate (in %s/KB) used when the fee estimation lacks data (default: %s)</source>
-        <translation>手續費估算缺少資料時使用的費率 (單位 %s/KB) (預設：%s)</translation>
+        <source>Fee rate (in %s/KB) used when the fee estimation lacks data, and the most that is proposed while blocks have room (default: %s)</source>
+        <translation>手續費估算缺少資料時使用的費率 (單位 %s/KB)，也是區塊有空位時建議的最高費率 (預設：%s)</translation>
     </message>
     <message>
         <source>Fee rates (in %s/KB) below this count as zero fee when creating transactions (default: %s)</source>

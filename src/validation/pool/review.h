@@ -4,9 +4,9 @@ class CBlock;
 class CTransaction;
 class CTxMemPool;
 
-// A new tip can rule out transactions of the pool without spending their inputs: the block registers
-// the same name or claims the same candy, or a lock has become too short. Every block made with such
-// a transaction would be invalid.
+// A new tip can rule out transactions of the pool without spending their inputs: the block
+// registers the same name or claims the same candy, or a lock has become too short. Every block
+// made with such a transaction would be invalid.
 
 // Takes the transactions that no further block can hold out of the pool, with all that depends on
 // them, and tells the listeners. What only waits for another transaction of the pool stays. Does

@@ -194,6 +194,26 @@ TEST_F(History, ShowsPaymentsFollowsTheChainAndExports)
     }
     EXPECT_TRUE(waitUntil([&] { return statusOf(stuck) == Status::Abandoned; }));
 
+    // One that leaves while the question is open is not.
+    const UniValue sent = rpc("sendtoaddress", {other->rpc("getnewaddress").get_str(), "4"});
+    const QString leaving = "|KOVA|[-4.000";
+    ASSERT_TRUE(shows(leaving));
+    expectDialog([&](QWidget* dialog) {
+        const UniValue details = rpc("gettransaction", {sent.get_str()});
+        rpc("sendrawtransaction", {find_value(details, "hex").get_str()});
+        for (QAbstractButton* button : qobject_cast<QMessageBox*>(dialog)->buttons()) {
+            if (button->text() == "Yes") button->click();
+        }
+    });
+    expectDialog([&](QWidget* dialog) {
+        EXPECT_TRUE(qobject_cast<QMessageBox*>(dialog)->text().contains("was not abandoned"));
+        screenshot("not-abandoned", dialog);
+        qobject_cast<QMessageBox*>(dialog)->accept();
+    });
+    fromMenu(leaving, "Abandon transaction");
+    EXPECT_TRUE(waitForDialogs());
+    EXPECT_NE(statusOf(leaving), Status::Abandoned);
+
     table->selectRow(rowWith(receipt));
     EXPECT_EQ(find<QLabel>("transactionSum")->text(), "<span>+25.00000000 tKOVA</span>");
     picture("history");

@@ -145,7 +145,7 @@ TEST(ChainParams, DeploymentValuesAreUsable)
 
 TEST(ChainParams, RegtestTrustsNobody)
 {
-    const CChainParams& params = Params("regtest");
+    const CChainParams params = Params("regtest");
     EXPECT_TRUE(params.SeedHosts().empty() && params.FixedSeeds().empty());
     EXPECT_TRUE(params.AlertKey().empty() && params.SporkKeyHex().empty());
     EXPECT_EQ(params.Checkpoints().mapHeightHash,
@@ -154,7 +154,7 @@ TEST(ChainParams, RegtestTrustsNobody)
 
 TEST(ChainParams, MainTables)
 {
-    const CChainParams& params = Params("main");
+    const CChainParams params = Params("main");
     EXPECT_EQ(params.Base58Prefix(Base58Kind::PUBKEY_HASH), std::vector<unsigned char>{76});
     EXPECT_EQ(HexStr(params.Base58Prefix(Base58Kind::EXT_SECRET)), "0488ade4");
     EXPECT_EQ(params.Checkpoints().mapHeightHash.size(), 25U);

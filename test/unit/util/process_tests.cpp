@@ -50,7 +50,8 @@ protected:
     void SetCommand(bool waits)
     {
         const std::string wait = "; while [ -e heard -a ! -e gate ]; do sleep 0.05; done";
-        SetArg("-walletnotify", "cd " + dir.string() + " && echo %s >> heard" + (waits ? wait : ""));
+        SetArg("-walletnotify",
+               "cd " + dir.string() + " && echo %s >> heard" + (waits ? wait : ""));
     }
 
     static void Notify(int first, int last)

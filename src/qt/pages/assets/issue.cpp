@@ -148,11 +148,12 @@ Proposal AssetsDistribute::proposeIssue(const CWallet& wallet) const
             " " +
             tr("%1 are given away as candy.").arg(FormatAssetAmount(asset.candyAmount, asset));
     }
-    question += "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
-                            "the asset's name, total and decimals can never be changed.")
-                             .arg(QString::fromStdString(asset.assetName),
-                                  FormatAssetAmount(asset.totalAmount, asset),
-                                  FormatAssetAmount(asset.firstIssueAmount, asset));
+    question +=
+        "\n\n" + tr("Asset: %1\nTotal: %2\nIssued now: %3\n\nThe coins are gone for good, and "
+                    "the asset's name, total and decimals can never be changed.")
+                     .arg(QString::fromStdString(asset.assetName),
+                          FormatAssetAmount(asset.totalAmount, asset),
+                          FormatAssetAmount(asset.firstIssueAmount, asset));
     if (asset.payCandy) {
         question +=
             "\n\n" + tr("The candy can be claimed for %n month(s). It cannot be taken back, "

@@ -311,8 +311,8 @@ void RecordView::abandonTx(const QModelIndex& row)
         !model->abandonTransaction(hash)) {
         GUIUtil::showMessage(
             this, QMessageBox::Warning, tr("Abandon transaction"),
-            tr("The transaction was not abandoned: it has been confirmed, or there "
-               "is no room on the disk to note it."));
+            tr("The transaction was not abandoned: it has been sent or confirmed meanwhile, or "
+               "there is no room on the disk to note it."));
     }
 }
 

@@ -230,10 +230,10 @@ bool SendCoinsEntry::isClear() const
 {
     return !recipient.paymentRequest.IsInitialized() && payAmount->textValue().isEmpty() &&
            !lockedMonthCheckBox->isChecked() && !checkboxSubtractFeeFromAmount->isChecked() &&
-           std::ranges::all_of(std::initializer_list<const QLineEdit*>{payTo, addAsLabel,
-                                                                       memoLineEdit,
-                                                                       messageLineEdit},
-                               [](const QLineEdit* field) { return field->text().isEmpty(); });
+           std::ranges::all_of(
+               std::initializer_list<const QLineEdit*>{payTo, addAsLabel, memoLineEdit,
+                                                       messageLineEdit},
+               [](const QLineEdit* field) { return field->text().isEmpty(); });
 }
 
 QWidget* SendCoinsEntry::findFault()

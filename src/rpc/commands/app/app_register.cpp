@@ -71,8 +71,7 @@ static UniValue registerapp(const UniValue& params, bool fHelp)
             "registerapp \"appName\" \"appDesc\" devType \"devName\" \"webUrl\" \"appLogoUrl\" "
             "\"appCoverUrl\"\n"
             "\nRegister app.\n" +
-            WarnOfBurn() +
-            HelpRequiringPassphrase() +
+            WarnOfBurn() + HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"appName\"        (string, required) The name, 2 to 50 bytes\n"
             "2. \"appDesc\"        (string, required) The description, at most 600 bytes\n"

@@ -95,8 +95,7 @@ static UniValue issueasset(const UniValue& params, bool fHelp)
             "assetTotalAmount firstIssueAmount assetDecimals isDestory isPayCandy "
             "assetCandyAmount candyExpired \"remarks\"\n"
             "\nIssue asset.\n" +
-            WarnOfBurn() +
-            HelpRequiringPassphrase() +
+            WarnOfBurn() + HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"assetShortName\"    (string, required) The short name, 2 to 20 bytes\n"
             "2. \"assetName\"         (string, required) The name, 2 to 20 bytes\n"

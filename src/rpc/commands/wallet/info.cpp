@@ -243,9 +243,10 @@ static UniValue settxfee(const UniValue& params, bool fHelp)
     LOCK2(cs_main, pwalletMain->cs_wallet);
     const CAmount fee = AmountFromValue(params[0]);
     if (fee > maxTxFee) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER,
-                           "The fee per kB is above the most that a payment may cost (-maxtxfee): " +
-                               FormatMoney(maxTxFee));
+        throw JSONRPCError(
+            RPC_INVALID_PARAMETER,
+            "The fee per kB is above the most that a payment may cost (-maxtxfee): " +
+                FormatMoney(maxTxFee));
     }
     payTxFee = CFeeRate(fee, 1000);
     return true;
