@@ -40,7 +40,8 @@ bool IsProduced(const CBlockIndex& prev)
     return prev.nHeight + 1 >= g_nStartJPOSHeight;
 }
 
-BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params)
+BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params,
+                      const CTransaction& coinbase)
 {
     const bool vip0001 = VersionBitsTipState(params, Consensus::DEPLOY_VIP0001) == THRESHOLD_ACTIVE;
     const int64_t most = MaxBlockBytes(vip0001) - SPARE_BYTES;
@@ -55,6 +56,8 @@ BlockLimits GetLimits(const CBlockIndex& prev, const Consensus::Params& params)
         .priorityBytes = upToMax("-blockprioritysize"),
         .minBytes = upToMax("-blockminsize"),
         .maxSigOps = MaxBlockSigOps(vip0001),
+        .coinbaseBytes = coinbase.GetTotalSize(),
+        .coinbaseSigOps = GetLegacySigOpCount(coinbase),
     };
 }
 
@@ -99,9 +102,20 @@ std::unique_ptr<CNewBlockTemplate> CreateNewBlock(const CChainParams& params,
     block.nVersion = ComputeBlockVersion(prev, consensus);
     if (params.MineOnDemand()) block.nVersion = GetArg("-blockversion", block.nVersion);
 
+    const CAmount subsidy = produced ? GetJPOSBlockSubsidy(prev->nHeight, consensus)
+                                     : GetBlockSubsidy(prev->nBits, prev->nHeight, consensus);
+    const auto makeCoinbase = [&](CAmount reward) {
+        CMutableTransaction coinbase;
+        coinbase.vin.resize(1);
+        SetInputScript(coinbase, CScript() << int64_t{height} << OP_0);
+        coinbase.vout.emplace_back(reward, payee);
+        FillBlockPayments(coinbase, height, reward, block.txoutMasternodePayment,
+                          block.voutSuperblockPayments);
+        return CTransaction(coinbase);
+    };
+    // Whom it pays decides how much room it leaves; the fees only change the amounts.
     const std::vector<ChosenTransaction> chosen =
-        ChooseTransactions(mempool, GetLimits(*prev, consensus));
-    // The coinbase is known last.
+        ChooseTransactions(mempool, GetLimits(*prev, consensus, makeCoinbase(subsidy)));
     block.vtx.resize(1);
     result->vTxFees.resize(1);
     result->vTxSigOps.resize(1);
@@ -113,16 +127,7 @@ std::unique_ptr<CNewBlockTemplate> CreateNewBlock(const CChainParams& params,
         fees += choice.fee;
     }
 
-    const CAmount reward =
-        fees + (produced ? GetJPOSBlockSubsidy(prev->nHeight, consensus)
-                         : GetBlockSubsidy(prev->nBits, prev->nHeight, consensus));
-    CMutableTransaction coinbase;
-    coinbase.vin.resize(1);
-    SetInputScript(coinbase, CScript() << int64_t{height} << OP_0);
-    coinbase.vout.emplace_back(reward, payee);
-    FillBlockPayments(coinbase, height, reward, block.txoutMasternodePayment,
-                      block.voutSuperblockPayments);
-    block.vtx[0] = coinbase;
+    block.vtx[0] = makeCoinbase(subsidy + fees);
     result->vTxFees[0] = -fees;
     result->vTxSigOps[0] = GetLegacySigOpCount(block.vtx[0]);
 

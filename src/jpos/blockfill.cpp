@@ -19,7 +19,7 @@
 
 namespace
 {
-// What the header, the coinbase and its signature operations may need.
+// For the header, and for what a miner or producer adds to the coinbase.
 constexpr uint64_t RESERVED_BYTES = 1000;
 constexpr unsigned int RESERVED_SIGOPS = 100;
 // Near the end of the block, so many transactions that do not fit are enough.
@@ -77,8 +77,8 @@ private:
 
     Set inBlock;
     std::vector<ChosenTransaction> chosen;
-    uint64_t bytes = RESERVED_BYTES;
-    unsigned int sigOps = RESERVED_SIGOPS;
+    uint64_t bytes = RESERVED_BYTES + limits.coinbaseBytes;
+    unsigned int sigOps = RESERVED_SIGOPS + limits.coinbaseSigOps;
 };
 
 double Choice::PriorityOf(const CTxMemPoolEntry& entry) const

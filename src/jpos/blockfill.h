@@ -20,6 +20,9 @@ struct BlockLimits {
     // Up to here transactions need no fee.
     uint64_t minBytes;
     unsigned int maxSigOps;
+    // What the coinbase takes: a superblock's pays hundreds of outputs.
+    uint64_t coinbaseBytes = 0;
+    unsigned int coinbaseSigOps = 0;
 };
 
 struct ChosenTransaction {

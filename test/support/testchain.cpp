@@ -27,6 +27,7 @@
 #include "validation/criticalblock.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/load.h"
+#include "validation/inputs.h"
 #include "validation/pool/accept.h"
 #include "validation/tip.h"
 
@@ -285,7 +286,8 @@ void TestChain::ForceIntoPool(const CTransaction& tx)
     constexpr CAmount fee = 1000000;
     LOCK2(cs_main, mempool.cs_pool);
     const CTxMemPoolEntry entry(std::make_shared<const CTransaction>(tx), fee, GetTime(), 0,
-                                chainActive.Height(), true, 0, false, 1, LockPoints());
+                                chainActive.Height(), true, 0, false, GetLegacySigOpCount(tx),
+                                LockPoints());
     mempool.addUnchecked(tx.GetHash(), entry, *pcoinsTip, {});
 }
 

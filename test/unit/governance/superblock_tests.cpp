@@ -2,7 +2,9 @@
 #include "consensus/subsidy.h"
 #include "consensus/superblocks.h"
 #include "fixture.h"
+#include "jpos/assembler.h"
 #include "masternode/votes.h"
+#include "mempool/txmempool.h"
 #include "primitives/payload_class.h"
 #include "storage/databases.h"
 #include "support/sporks.h"
@@ -145,6 +147,36 @@ TEST_F(Superblock, AStaleFundingFlagTriggersNothing)
     mnodeman.Check();
     ASSERT_EQ(mnodeman.CountEnabled(), 0);
     EXPECT_FALSE(IsSuperblockTriggered(1500));
+}
+
+// Else whoever fills the pool stops the chain at this height.
+TEST_F(Superblock, HasRoomForItsPaymentsHoweverFullThePoolIs)
+{
+    fCheckBlockIndex = false;
+    chain.Mine(1499 - chainActive.Height());
+    mns.Add();
+    const ScopedSpork superblocks(SPORK_9_SUPERBLOCKS_ENABLED, 0);
+    constexpr int PAYMENTS = 190;
+    std::string addresses, amounts;
+    for (int i = 0; i < PAYMENTS; ++i) {
+        addresses += '|' + a;
+        amounts += "|0.1";
+    }
+    Propose(1500, addresses, amounts, 2);
+
+    constexpr CAmount FEE = 1000000;
+    for (const size_t padding : {0, 3000}) {  // by signature operations, and by bytes
+        for (int height = 1; height <= 700; ++height) {
+            CMutableTransaction tx(chain.Spend(chain.Coinbase(height), FEE));
+            tx.vout.resize(4, CTxOut(0, CScript() << OP_CHECKMULTISIG));
+            tx.vout.emplace_back(0, CScript() << OP_RETURN << std::vector<uint8_t>(padding));
+            TestChain::ForceIntoPool(chain.Sign(tx));
+        }
+        const CBlock block = CreateNewBlock(Params(), chain.script)->block;
+        EXPECT_EQ(block.vtx[0].vout.size(), 1u + PAYMENTS);
+        EXPECT_GT(block.vtx.size(), 600u);
+        mempool.clear();
+    }
 }
 
 struct ProducedSuperblock : Superblock {
