@@ -93,7 +93,8 @@ void Complete(CBlockIndex* index)
         }
     }
     if (index->pprev) index->BuildSkip();
-    if ((index->nStatus & BLOCK_FAILED_MASK) &&
+    // Anybody can invent headers, and blocks that fail before they are stored.
+    if ((index->nStatus & BLOCK_FAILED_MASK) && index->nChainTx != 0 &&
         (!pindexBestInvalidBlock || HasMoreChain(index, pindexBestInvalidBlock))) {
         pindexBestInvalidBlock = index;
     }

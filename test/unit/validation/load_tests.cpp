@@ -99,6 +99,27 @@ TEST_F(LoadTest, TheMarksOfOtherVersionsAreTakenBackOnce)
     EXPECT_EQ(chainActive.Height(), 2);
 }
 
+// Anybody can invent the headers of a long chain that fails.
+TEST_F(LoadTest, OnlyStoredBlocksMakeAnInvalidChainThatCounts)
+{
+    CBlockIndex* const stored = chain.Mine(3);
+    const uint256 hash = stored->GetBlockHash();
+    CBlockIndex* last = stored;
+    for (int i = 0; i < 10; ++i) last = chain.SubmitHeader(chain.MakeBlock({}, last));
+    for (; last != stored; last = last->pprev) {
+        last->nStatus |= BLOCK_FAILED_SELF;
+        setChangedBlockIndex.insert(last);
+    }
+    FlushStateToDisk();
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_EQ(pindexBestInvalidBlock, nullptr);
+
+    Invalidate(LookupBlockIndex(hash));
+    FlushStateToDisk();
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_EQ(pindexBestInvalidBlock, LookupBlockIndex(hash));
+}
+
 TEST_F(LoadTest, DoesNotGuess)
 {
     chain.Mine(3);
