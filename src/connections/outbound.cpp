@@ -75,6 +75,8 @@ CNodeRef CConnman::Connect(CAddress addrConnect, const char* pszDest,
     if (!pszDest) {
         if (IsLocal(addrConnect) && !purpose.fMasternode) return nullptr;
         if (CNodeRef node = ReuseConnection(addrConnect, purpose.fMasternode)) return node;
+        // The list names masternodes of all networks, also of those that -onlynet excludes.
+        if (purpose.fMasternode && IsLimited(addrConnect)) return nullptr;
     }
     LogPrintCategory("net", "trying connection %s lastseen=%.1fhrs\n",
                      pszDest ? pszDest : addrConnect.ToString(),

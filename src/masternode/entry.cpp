@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "chain/synchooks.h"
-#include "connections/local.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainrules.h"
@@ -342,7 +341,7 @@ bool CMasternode::IsPingedWithin(int nWindowSeconds, int64_t nTime) const
 
 bool CMasternode::IsValidNetAddr(const CService& addr)
 {
-    return IsRegressionTestNetwork() || (addr.IsIPv4() && IsReachable(addr) && addr.IsRoutable());
+    return IsRegressionTestNetwork() || (addr.IsIPv4() && addr.IsRoutable());
 }
 
 arith_uint256 CMasternode::CalculateScore(const uint256& blockHash) const

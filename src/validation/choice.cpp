@@ -1,7 +1,6 @@
 #include "validation/choice.h"
 
 #include "chain/chain.h"
-#include "chain/synchooks.h"
 #include "consensus/heights.h"
 #include "util/time.h"
 #include "validation/branches.h"
@@ -45,14 +44,14 @@ bool IsInReach(const CBlockIndex& fork, const CBlockIndex& end)
 // the fork is a vote of its signer.
 int CountVotes(const CKeyID& signer, const CBlockIndex& fork)
 {
-    return IsFullySynced() ? HasVote(signer, fork) : CountSigned(signer, fork);
+    return HasList() ? HasVote(signer, fork) : CountSigned(signer, fork);
 }
 
 // What strangers put on top of a branch takes no part, or anybody could have thousands compared. No
 // node would enter it.
 bool IsByStranger(const CBlockIndex& block, const CBlockIndex& fork)
 {
-    if (!IsFullySynced() || block.nHeight < g_nStartJPOSHeight) return false;
+    if (!HasList() || block.nHeight < g_nStartJPOSHeight) return false;
     const CKeyID signer = GetSigner(block);
     return !HasVote(signer, fork) && !HasVote(signer, block) && FindTurnObjection(block);
 }
@@ -65,9 +64,9 @@ bool IsByStranger(const CBlockIndex& block, const CBlockIndex& fork)
 int FindWitness(const CBlockIndex& from, const CBlockIndex& end)
 {
     const bool isLong = end.nHeight - from.nHeight > g_nKnownSignerBlocks;
-    if (!IsFullySynced() && (isLong || IsYoung(from))) return end.nHeight;
+    if (!HasList() && (isLong || IsYoung(from))) return end.nHeight;
     const bool isNear = from.nHeight >= chainActive.Height() - TURN_DEPTH;
-    const int needed = IsFullySynced() && isNear ? 2 : 1;
+    const int needed = HasList() && isNear ? 2 : 1;
     std::set<CKeyID> signers;
     const CBlockIndex* index = &end;
     for (int votes = 0; index != &from; index = index->pprev) {
@@ -124,7 +123,7 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
     int alone = 0, beside = 0;
     for (const CBlockIndex* end : std::views::reverse(rivals)) {
         const int64_t start = end->GetAncestor(fork.nHeight + 1)->GetBlockTime();
-        const bool isNew = IsFullySynced() && GetTime() - start < SIDE_SECONDS;
+        const bool isNew = HasList() && GetTime() - start < SIDE_SECONDS;
         // This node's own branch may be early, once its clock was set right.
         const CBlockIndex* block = end;
         while (block != &fork && IsEarly(*block)) block = block->pprev;
@@ -142,7 +141,7 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
                 if (alone > beside) return present;
             }
             // Else a side would look longer to those who have followed it than to others.
-            if (signer.votes == 0 && IsFullySynced()) continue;
+            if (signer.votes == 0 && HasList()) continue;
             ++blocks[end];
             if (block->nHeight > signer.height) {
                 signer.height = block->nHeight;
@@ -213,6 +212,7 @@ CBlockIndex* ChooseTip(const Ends& ends)
         };
         return ends.empty() ? nullptr : *std::ranges::max_element(ends, isWorse);
     }
+    LookForList();
     Ends rivals;
     std::set<const CBlockIndex*> seen;  // thousands may stand on the same block
     for (CBlockIndex* end : ends) {
@@ -231,6 +231,8 @@ CBlockIndex* ChooseTip(const Ends& ends)
     CBlockIndex* const from = chainActive[chainActive.FindFork(winner)->nHeight];
     const char* objection = nullptr;
     CBlockIndex* const target = Climb(from, winner, *winner, objection);
+    // The clock may have moved since the branch was open.
+    if (target == from) return tip;
     if (from == tip || !HasMoreChain(tip, target) || !IsBeingFetched(*target)) return target;
     HoldBack();
     return tip;

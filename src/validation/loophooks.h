@@ -14,6 +14,8 @@ inline constexpr int TURN_DEPTH = 100;
 // node cannot judge.
 const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header,
                           const CBlockIndex& prev);
+// Whether the list has any.
+bool HasMasternodes();
 // Whether a masternode of the list signs with that key that was old enough at a fork to have turns.
 // So nobody gets voters for a branch after it has begun.
 bool HasVote(const CKeyID& key, const CBlockIndex& fork);

@@ -46,6 +46,8 @@ struct Finding {
 };
 std::map<const CBlockIndex*, Finding> findings;
 
+bool hasList = false;
+
 // Blocks that came before this one in the order of their data count as old.
 uint32_t firstJudgedBlock = 0;
 std::atomic<bool> holdsBack{false};
@@ -61,7 +63,7 @@ bool MayObject(const CBlockIndex& index)
 {
     const auto finding = findings.find(&index);
     const bool isOverruled = finding != findings.end() && finding->second.isOverruled;
-    return IsFullySynced() && !WasConnected(index) && !isOverruled;
+    return HasList() && !WasConnected(index) && !isOverruled;
 }
 
 // A miner may date his block back, so its age counts from when it was first objected to.
@@ -93,6 +95,16 @@ bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
 }
 }  // namespace
 
+bool HasList()
+{
+    return hasList;
+}
+
+void LookForList()
+{
+    hasList = IsFullySynced() && HasMasternodes();
+}
+
 bool IsEarly(const CBlockIndex& block)
 {
     return IsProduced(block) && GetAge(block) < -EARLY_SECONDS;
@@ -100,12 +112,12 @@ bool IsEarly(const CBlockIndex& block)
 
 bool IsDecided(const CBlockIndex& block)
 {
-    return !IsFullySynced() || GetAge(block) >= TURN_SECONDS;
+    return !HasList() || GetAge(block) >= TURN_SECONDS;
 }
 
 const char* FindTurnObjection(const CBlockIndex& block)
 {
-    if (!IsFullySynced()) {
+    if (!HasList()) {
         HoldBack();
         return "unknown-signer";
     }
@@ -144,7 +156,7 @@ const char* CutBack(CBlockIndex*& end)
 
 bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& prev)
 {
-    if (prev.nHeight + 1 < g_nStartJPOSHeight || !IsFullySynced()) return true;
+    if (prev.nHeight + 1 < g_nStartJPOSHeight || !HasList()) return true;
     const char* fault = FindTurnFault(GetSigner(block), block, prev);
     return !fault || state.Object(fault);
 }
@@ -223,7 +235,7 @@ void ForgetObjections()
     inTurn.clear();
     findings.clear();
     firstJudgedBlock = 0;
-    holdsBack = reviewDue = false;
+    hasList = holdsBack = reviewDue = false;
     lastReview = 0;
     ForgetSigners();
 }

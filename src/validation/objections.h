@@ -16,7 +16,14 @@ class CBlock;
 class CBlockIndex;
 class CValidationState;
 
+// Whether there is a masternode list to judge by: this node is synchronised, and has heard of some.
+// Others bring the list on their own thread, so the answer holds from one choice to the next.
+bool HasList();
+
 // --- What the choice of a branch asks (validation/choice.h) ---
+
+// Before anything else, once for each choice.
+void LookForList();
 
 // A produced block whose time has not come: its producer's clock was fast, or this one is slow.
 bool IsEarly(const CBlockIndex& block);

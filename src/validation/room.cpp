@@ -1,7 +1,6 @@
 #include "validation/room.h"
 
 #include "chain/chain.h"
-#include "chain/synchooks.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
@@ -120,7 +119,7 @@ bool BlockRoom::HasPlace(const CBlock& block, const CBlockIndex& index)
                                   : other.index->pprev == index.pprev);
     });
     CValidationState state;
-    if (taken < BLOCK_PLACES || (IsFullySynced() && CheckTurn(block, state, *index.pprev))) {
+    if (taken < BLOCK_PLACES || (HasList() && CheckTurn(block, state, *index.pprev))) {
         return true;
     }
     placeless.insert(&index);

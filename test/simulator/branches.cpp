@@ -306,6 +306,11 @@ const char* FindTurnFault(const CKeyID& signer, const CBlockHeader& header, cons
     return tree.KeyOf(tree.SeatAt(prev, header.nTime)) == signer ? nullptr : "bad-blockaddress";
 }
 
+bool HasMasternodes()
+{
+    return true;
+}
+
 bool HasVote(const CKeyID&, const CBlockIndex&)
 {
     return true;

@@ -436,6 +436,23 @@ TEST_F(ConnmanTest, ConnectsOnlyWhereTheUserSays)
     EraseArg("-connect");
 }
 
+// Past Tor its owner would show who he is.
+TEST_F(ConnmanTest, CallsNoMasternodeOnAnExcludedNetwork)
+{
+    SetProxy(NET_IPV4, proxyType(listen));  // nobody is there
+    SetDebugCategories({"net"});
+    SetLimited(NET_IPV4);
+    client = StartManager();
+    const CAddress address(CService(LookupNumeric("9.2.3.4"), 5555), NODE_NETWORK);
+    for (const bool fMasternode : {false, true}) {
+        const std::string log =
+            LogOf([&] { EXPECT_FALSE(client->ConnectNode(address, nullptr, fMasternode)); });
+        EXPECT_EQ(log.find("trying connection 9.2.3.4") == log.npos, fMasternode);
+    }
+    SetLimited(NET_IPV4, false);
+    SetDebugCategories({});
+}
+
 TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
 {
     Listener proxy;

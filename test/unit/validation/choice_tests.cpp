@@ -331,6 +331,17 @@ TEST_F(ChoiceTest, APrunedNodeStaysWhereItsWayBackIsGone)
     EXPECT_TRUE(IsFollowed(rival));
 }
 
+// A node may refuse all masternodes that it hears of. It must not follow anybody then.
+TEST_F(ChoiceTest, AnEmptyListIsNone)
+{
+    mnodeman.Clear();
+    SetMockTime(GetTime() + 60);
+    const CBlockIndex* own = GiveBranch(MutableTip(), 2, {0, 1});
+    EXPECT_EQ(Tip(), own);
+    GiveStrangers(MutableTip(), 5);
+    EXPECT_EQ(Tip(), own);
+}
+
 // Else whoever buys some collaterals replaces at once what others have built for hours.
 TEST_F(ChoiceTest, NobodyGetsVotersForABranchAfterItHasBegun)
 {
