@@ -81,8 +81,9 @@ bool ReadOutputs(PayloadCheck& check)
 // In any other form, whether it can be read is up to the decoder with which a node was built.
 bool CheckForm(const PayloadCheck& check, const PayloadOutput& payload)
 {
-    return !HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve) ||
-           check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
+    if (!HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve)) return true;
+    check.state.SetHeightDependent();
+    return check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
 }
 
 // Under this id no other rule looks at the outputs, so they may carry nothing but remarks.
@@ -112,8 +113,9 @@ bool CheckFee(const PayloadCheck& check, bool isPayment)
     }
     const CAmount relayFee = GetPayloadFeeRate().GetFee(size);
     const CAmount payloadFee = GetTxAdditionalFee(check.tx);
-    return fee >= relayFee + payloadFee ||
-           check.Reject(50, tinyformat::format("%s: invalid tx(size: %u) fee, need additional fee, "
+    if (fee >= relayFee + payloadFee) return true;
+    check.state.SetHeightDependent();  // as the rate is
+    return check.Reject(50, tinyformat::format("%s: invalid tx(size: %u) fee, need additional fee, "
                                                "%ld < %ld + %ld",
                                                isPayment ? "kovapay_tx" : "app_tx/asset_tx", size,
                                                fee, relayFee, payloadFee));

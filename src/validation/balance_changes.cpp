@@ -31,18 +31,22 @@ void BalanceChanges::AddTransaction(const CTransaction& tx, const std::vector<Sp
 {
     if (!IsNeeded()) return;
     for (const SpentOutput& input : spent) {
-        if (input.nHeight >= g_nCriticalHeight) Add(*input.out, -input.out->nValue);
+        if (input.nHeight >= g_nCriticalHeight) {
+            Add(*input.out, -input.out->nValue, input.nHeight);
+        }
     }
-    for (const CTxOut& out : tx.vout) Add(out, out.nValue);
+    for (const CTxOut& out : tx.vout) Add(out, out.nValue, height);
 }
 
-void BalanceChanges::Add(const CTxOut& out, CAmount amount)
+void BalanceChanges::Add(const CTxOut& out, CAmount amount, int madeAt)
 {
     if (IsAssetOutput(out)) return;
-    created += amount;
     CTxDestination destination;
-    if (!ExtractDestination(out.scriptPubKey, destination)) return;
-    changes.push_back({GetOrder(destination), destination, amount});
+    const bool hasAddress = ExtractDestination(out.scriptPubKey, destination);
+    // The exact rules begin with what the addresses hold. Other coins from before are new to them
+    // when they move.
+    if (hasAddress || HasExactRules(madeAt)) created += amount;
+    if (hasAddress) changes.push_back({GetOrder(destination), destination, amount});
 }
 
 CChangeInfo BalanceChanges::GetInfo(CAmount reward, bool putsCandy)

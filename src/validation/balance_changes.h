@@ -27,7 +27,7 @@ public:
     CChangeInfo GetInfo(CAmount reward, bool putsCandy);
 
 private:
-    void Add(const CTxOut& out, CAmount amount);
+    void Add(const CTxOut& out, CAmount amount, int madeAt);
 
     struct Change {
         uint64_t order;  // follows from the destination, and is quickly compared

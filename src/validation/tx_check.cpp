@@ -142,6 +142,7 @@ bool CheckTransaction(const CTransaction& tx, CValidationState& state, CTxSrcTyp
         }
         // Such a record pays nothing for its bytes.
         if (!tx.IsCoinBase() && IsBlockProductionPayload(out.vReserve) && HasExactRules(where())) {
+            state.SetHeightDependent();
             return reject(50, "tx: txout holds the record of a block producer");
         }
         if (out.nUnlockedHeight > 0 && checksLocks() && !HasValidLock(out, tx.nVersion, where())) {
@@ -198,6 +199,7 @@ bool ContextualCheckTransaction(const CTransaction& tx, CValidationState& state,
         tx.GetTotalSize() <= MaxTxBytes(true)) {
         return true;
     }
+    state.SetHeightDependent();
     return state.DoS(100, false, REJECT_INVALID, "bad-txns-oversize");
 }
 

@@ -318,3 +318,23 @@ TEST_F(RecordsTest, BalanceChanges)
     EXPECT_FALSE(before.IsNeeded());
     EXPECT_TRUE(before.GetInfo(0, false).mapChangeAmount.empty());
 }
+
+// A chain that adopts the exact rules begins with what its addresses hold.
+TEST_F(RecordsTest, OlderCoinsWithoutAnAddressCountOnceTheyMove)
+{
+    SwitchHeights heights;
+    heights.critical = 100;
+    heights.exactRules = 110;
+    const ScopedHeights scoped(heights);
+    SelectParams("regtest");
+    const CTxOut bare(50, CScript() << OP_1);
+    CMutableTransaction tx;
+    tx.vin.resize(1);
+    tx.vout = {Pay(40, 1)};
+    for (const auto& [madeAt, created] : {std::pair(109, 40), {110, -10}}) {
+        BalanceChanges changes(111);
+        changes.AddTransaction(tx, {{&bare, madeAt}});
+        EXPECT_EQ(changes.GetInfo(0, false).nReward, created) << madeAt;
+    }
+    SelectParams("main");
+}

@@ -6,6 +6,9 @@
 #include "consensus/validation_state.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
+#include "payload/names.h"
+#include "payload/payload.h"
+#include "primitives/payload_class.h"
 #include "script/standard.h"
 #include "storage/coins.h"
 #include "support/heights.h"
@@ -247,6 +250,35 @@ TEST_F(MempoolAccept, LockedOutputsStayLocked)
     // A block is held to the same rule.
     EXPECT_FALSE(chain.Submit(chain.MakeBlock({chain.Spend(newLock)})));
     EXPECT_EQ(chain.RejectReason(), locked.reason);
+}
+
+// On a chain that adopts a rule, older nodes go on relaying what it forbids.
+TEST_F(MempoolAccept, RefusesWithoutBlameWhatOtherRulesAllow)
+{
+    const std::vector<unsigned char> remark = FillTransferKovaData(
+        {g_nAppHeaderVersion, uint256S(g_strKovaPayId), PAYLOAD_COIN_REMARK}, {"thanks"});
+    std::vector<unsigned char> extended = remark;
+    extended.insert(extended.end(), {0x78, 0x01});  // a field that nobody knows
+    std::vector<unsigned char> record{'k', 'o', 'v', 'a', 'j', 'p', 'o', 's'};
+    record.resize(100);
+    const struct {
+        std::vector<unsigned char> reserve;
+        CAmount fee;
+        const char* reason;
+    } cases[] = {
+        {extended, 100000, "app_tx/asset_tx: txout reserve is not in its only form"},
+        {remark, 10, "kovapay_tx: invalid tx"},
+        {record, 100000, "tx: txout holds the record of a block producer"},
+    };
+    for (const auto& test : cases) {
+        CMutableTransaction tx = Draft(1, test.fee);
+        tx.vout[0].vReserve = test.reserve;
+        CValidationState state;
+        LOCK(cs_main);
+        EXPECT_FALSE(AcceptToMemoryPool(mempool, state, chain.Sign(tx), false, nullptr));
+        EXPECT_EQ(state.GetRejectReason().find(test.reason), 0u) << state.GetRejectReason();
+        EXPECT_FALSE(IsSenderAtFault(state)) << test.reason;
+    }
 }
 
 namespace
