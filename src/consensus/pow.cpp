@@ -109,9 +109,15 @@ uint32_t GravityWave(const CBlockIndex* pindexLast, const Consensus::Params& par
         pindex = pindex->pprev;
         average = Scale(average, n, n + 1, Target(*pindex));
     }
+    // A miner chooses the time of his block, hours ahead if he likes. By these alone he could bring
+    // the difficulty of a branch that he keeps back to the least.
+    const auto timeOf = [&](const CBlockIndex& block) {
+        return pindexLast->nHeight + 1 < params.nMedianTimesHeight ? block.GetBlockTime()
+                                                                   : block.GetPastMedianTime();
+    };
     const int64_t expected = WINDOW * params.nPowBlockSpacing;
-    const int64_t actual = std::clamp(pindexLast->GetBlockTime() - pindex->GetBlockTime(),
-                                      expected / CLAMP, expected * CLAMP);
+    const int64_t actual =
+        std::clamp(timeOf(*pindexLast) - timeOf(*pindex), expected / CLAMP, expected * CLAMP);
     return LimitedBits(Scale(average, actual, expected), params);
 }
 }  // namespace

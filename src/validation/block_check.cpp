@@ -57,6 +57,7 @@ bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const 
         if (header.nBits == required || CheckCriticalBlock(header)) return true;
         LogPrintError("%s : incorrect proof of work at %d", "ContextualCheckBlockHeader", height);
     }
+    state.SetHeightDependent();
     return state.DoS(100, false, REJECT_INVALID, "bad-diffbits");
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <string_view>
 
 #include "consensus/chainparams.h"
 #include "header_chain.h"
@@ -33,12 +34,15 @@ HeaderChain Steady(int count, int tipHeight, uint32_t nBits)
     });
 }
 
-uint32_t NextBits(const std::string& network, const CBlockIndex& tip, uint32_t headerDelay = 150)
+uint32_t NextBits(const std::string& network, const CBlockIndex& tip, uint32_t headerDelay = 150,
+                  int medianTimesHeight = 0)
 {
     SelectParams(network);
+    Consensus::Params params = Params().GetConsensus();
+    params.nMedianTimesHeight = medianTimesHeight;
     CBlockHeader header;
     header.nTime = tip.nTime + headerDelay;
-    return GetNextWorkRequired(&tip, &header, Params().GetConsensus());
+    return GetNextWorkRequired(&tip, &header, params);
 }
 }  // namespace
 
@@ -47,17 +51,55 @@ TEST(NextWork, GravityRules)
 {
     const struct {
         int tipHeight, spacing;
-        uint32_t nBits;
+        uint32_t byOwnTimes, byMedianTimes;
     } cases[] = {
-        {20000, 150, 0x1c7ff9bf},  // steady pace: the whole window of 4032 blocks
-        {20000, 100, 0x1c51e375},  {20000, 400, 0x1d0140a8},  {34138, 150, 0x1c7ff5f5},
-        {34139, 150, 0x1c7b8b7d},  {807083, 150, 0x1c7b7004}, {807184, 150, 0x1c7ff733},
-        {807283, 100, 0x1c531912}, {807284, 100, 0x1c5157da}, {900000, 400, 0x1d01443b},
+        {20000, 150, 0x1c7ff9bf, 0x1c7ff9bf},  // steady pace: the whole window of 4032 blocks
+        {20000, 100, 0x1c51e375, 0x1c51e375},  {20000, 400, 0x1d0140a8, 0x1d0140a8},
+        {34138, 150, 0x1c7ff5f5, 0x1c7ff5f5},  {34139, 150, 0x1c7b8b7d, 0x1c7caebc},
+        {807083, 150, 0x1c7b7004, 0x1c78fc06}, {807184, 150, 0x1c7ff733, 0x1c7ff733},
+        {807283, 100, 0x1c531912, 0x1c531912}, {807284, 100, 0x1c5157da, 0x1c4ee3dc},
+        {900000, 400, 0x1d01443b, 0x1d01455e},
     };
     for (const auto& test : cases) {
         HeaderChain chain = Uneven(5000, test.tipHeight, test.spacing, 0x1c7fff00);
-        EXPECT_EQ(NextBits("main", chain.Tip()), test.nBits) << test.tipHeight;
+        const int next = test.tipHeight + 1;
+        EXPECT_EQ(NextBits("main", chain.Tip(), 150, next + 1), test.byOwnTimes) << next;
+        EXPECT_EQ(NextBits("main", chain.Tip(), 150, next), test.byMedianTimes) << next;
     }
+}
+
+// Kept back for two hours, stamped in turn as late and as early as possible, with the work of the
+// 48 blocks that others mine meanwhile.
+TEST(NextWork, NoPatternOfTimesMakesABranchCheap)
+{
+    constexpr int BEFORE = 100, MOST = 1000;
+    constexpr uint32_t HONEST_BITS = 0x1c7fff00;
+    constexpr std::string_view LATE = "110011000011001100100";
+    const auto countBlocks = [&](int medianTimesHeight) {
+        int made = 0;
+        uint32_t latest = 0;
+        arith_uint256 work;
+        const HeaderChain branch(BEFORE + MOST, 901000, [&](CBlockIndex& entry) {
+            const int number = entry.nHeight - (901000 - BEFORE - MOST + 1) - BEFORE;
+            if (number < 0) {
+                entry.nTime = START_TIME + entry.nHeight * 150;
+                entry.nBits = HONEST_BITS;
+                latest = entry.nTime + 4 * 3600;
+                return;
+            }
+            entry.nBits = NextBits("main", *entry.pprev, 150, medianTimesHeight);
+            entry.nTime = LATE[number % LATE.size()] == '1'
+                              ? latest
+                              : uint32_t(entry.pprev->GetPastMedianTime() + 1);
+            work += GetBlockProof(entry);
+            CBlockIndex honest;
+            honest.nBits = HONEST_BITS;
+            if (work <= GetBlockProof(honest) * 48) ++made;
+        });
+        return made;
+    };
+    EXPECT_EQ(countBlocks(1000000), MOST);
+    EXPECT_LT(countBlocks(0), 48);
 }
 
 TEST(NextWork, TargetsThatFill256Bits)
