@@ -236,6 +236,8 @@ bool HandleInv(PeerMessage& message)
     static bool fAnnouncementsSeen = false;
 
     CNode& from = message.from;
+    // It is asked for nothing before that.
+    if (!from.fSuccessfullyConnected) return true;
     std::vector<CInv> items;
     message.payload >> items;
     if (items.size() > MAX_INV_SZ) {
@@ -409,6 +411,7 @@ bool HandleHeaders(PeerMessage& message)
 
 bool HandleBlock(PeerMessage& message)
 {
+    const int64_t nStart = GetSteadyMicros();
     CNode& from = message.from;
     bool fForce = from.fWhitelisted && !IsInitialBlockDownload();
     CBlock own;
@@ -431,7 +434,6 @@ bool HandleBlock(PeerMessage& message)
                     from.addr.ToStringIP(), g_nChainHeight.load(), inv.hash.ToString());
 
     bool fNew = false;
-    const int64_t nStart = GetSteadyMicros();
     if (fRead) {
         ProcessNewBlock(Params(), block, fForce, nullptr, &fNew);
     } else {

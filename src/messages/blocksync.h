@@ -31,7 +31,7 @@ void MeasureLine(uint64_t nBytesReceived);
 // Whether the first block that we expect of the peer is coming in as fast as our own line lets it.
 // Fetching it from another one would only make it slower.
 bool IsDelivering(const CNodeState& state);
-// Whether a new block was asked of another peer, which should have sent it by now: a cheat may
+// Whether the block was asked of another peer, which should have sent it by now: a cheat may
 // announce blocks first in order to keep them back, and send other messages meanwhile. This peer
 // may then be asked in its place.
 bool IsHeldBack(const uint256& hash, NodeId id);

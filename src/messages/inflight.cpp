@@ -106,7 +106,7 @@ bool IsHeldBack(const uint256& hash, NodeId id)
 {
     constexpr int64_t FIRST_PATIENCE = 2000000;  // microseconds
     const auto found = mapBlocksInFlight.find(hash);
-    if (found == mapBlocksInFlight.end() || !IsTipRecent()) return false;
+    if (found == mapBlocksInFlight.end()) return false;
     const BlockInFlight& block = found->second;
     if (block.setPeersAsked.contains(id)) return false;
     int64_t nSince = block.nAskedTime;

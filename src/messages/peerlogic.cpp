@@ -82,10 +82,10 @@ bool IsCostlyQuestion(const std::string& command)
            command == NetMsgType::UBEG;
 }
 
-bool IsCostlyQuestionNext(CNode& node)
+bool IsPayment(const std::string& command)
 {
-    LOCK(node.cs_vProcessMsg);
-    return !node.vProcessMsg.empty() && IsCostlyQuestion(node.vProcessMsg.front().hdr.GetCommand());
+    return command == NetMsgType::TX || command == NetMsgType::TXLOCKREQUEST ||
+           command == NetMsgType::UBTX;
 }
 
 class MessageProcessing final : public CNodeHandler
@@ -123,6 +123,21 @@ public:
     }
 
 private:
+    // Whether the peer's next message may cost far more than it cost the peer.
+    bool IsCostlyMessageNext(CNode& node) const
+    {
+        std::string command;
+        {
+            LOCK(node.cs_vProcessMsg);
+            if (node.vProcessMsg.empty()) return false;
+            command = node.vProcessMsg.front().hdr.GetCommand();
+        }
+        if (!IsPayment(command)) return IsCostlyQuestion(command);
+        const auto last = lastQuestions.find(node.id);
+        if (last == lastQuestions.end()) return node.fInbound && node.nLastTXTime == 0;
+        return node.nLastTXTime < last->second;
+    }
+
     QuestionTime& QuestionTimeOf(NodeId id) const
     {
         const auto last = lastQuestions.find(id);
@@ -140,7 +155,8 @@ private:
     // Of the message thread.
     LogQuota logQuotaOfAll{PEERS_LOG_BURST, PEERS_LOG_RATE};
     std::map<NodeId, LogQuota> logQuotas;
-    std::map<NodeId, int64_t> lastQuestions;  // when a costly one was taken up
+    // When a costly question or refused payment was taken up.
+    std::map<NodeId, int64_t> lastQuestions;
 };
 
 bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
@@ -152,7 +168,7 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     if (node->fDisconnect) return false;
     if (!node->vRecvGetData.empty()) return true;
     if (node->fPauseSend) return false;
-    if (QuestionTimeOf(node->id).IsUp() && IsCostlyQuestionNext(*node)) return false;
+    if (QuestionTimeOf(node->id).IsUp() && IsCostlyMessageNext(*node)) return false;
 
     bool fMore;
     std::optional<CNetMessage> msg = node->TakeMessage(connman.GetReceiveFloodSize(), fMore);
@@ -185,11 +201,12 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
                      header.nMessageSize, node->id);
     PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
-    const int64_t nStart = GetSteadyMicros();
+    const int64_t nQuestionStart = GetSteadyMicros();
     const bool fHandled = ProcessSafely(message, header);
+    const int64_t nStart = IsCostlyQuestion(command) ? nQuestionStart : message.nRefusedSince;
     // Not when there was little to go over: a peer whose question waits is looked at again only
     // when the thread wakes.
-    if (IsCostlyQuestion(command) && GetSteadyMicros() - nStart > FEW_MICROS) {
+    if (nStart != 0 && GetSteadyMicros() - nStart > FEW_MICROS) {
         QuestionTimeOf(node->id).Charge(nStart);
         lastQuestions[node->id] = nStart;
     }

@@ -1,6 +1,9 @@
 // Some questions cost this node far more than the peer: those that go over the whole pool, a block,
 // the votes on an object or the masternode list. So all peers together get a quarter of the message
 // thread's time for them. Meanwhile the messages of a peer that asks wait in its queue.
+//
+// So do payments that are refused after long checks. Honest peers may pass them on, since their
+// policy can be another one, so this costs no points. A peer whose payments are taken never waits.
 #pragma once
 
 #include <algorithm>

@@ -418,25 +418,48 @@ void Sending::RepeatOffers()
     PushWhenFull(NetMsgType::GETDATA, questions, 1);
 }
 
+// Whether the block is here, and waits until this node has time for it.
+static bool HasArrived(CNode& peer, const uint256& hash)
+{
+    int nBlocks = 0;  // no more are asked for at a time
+    LOCK(peer.cs_vProcessMsg);
+    for (const CNetMessage& message : peer.vProcessMsg) {
+        if (message.hdr.GetCommand() != NetMsgType::BLOCK) continue;
+        if (++nBlocks > MAX_BLOCKS_IN_TRANSIT_PER_PEER) break;
+        CViewReader payload({message.vRecv.data(), message.vRecv.size()});
+        CBlockHeader header;
+        if (payload.size() < GetSerializeSize(header, SER_NETWORK, PROTOCOL_VERSION)) continue;
+        ::Unserialize(payload, header, SER_NETWORK, PROTOCOL_VERSION);
+        if (header.GetHash() == hash) return true;
+    }
+    return false;
+}
+
 void Sending::CheckBlockDownload()
 {
     state->nBytesReceived = to.nRecvBytes;
     MeasureLine(connman.GetTotalBytesRecv());
     if (to.fDisconnect || state->vBlocksInFlight.empty() || IsDelivering(*state)) return;
-    if (state->nStallingSince != 0 && state->nStallingSince < now - BLOCK_STALLING_TIMEOUT) {
-        LogPrintMessage("Peer=%d is stalling block download, disconnecting\n", to.id);
-        to.fDisconnect = true;
-        return;
-    }
+    const bool fStalls =
+        state->nStallingSince != 0 && state->nStallingSince < now - BLOCK_STALLING_TIMEOUT;
     const int nOthers = nPeersWithValidatedDownloads - (state->nBlocksInFlightValidHeaders > 0);
     const int64_t nTimeout = GetBlockSpacing(chainActive.Height()) *
                              (BLOCK_DOWNLOAD_TIMEOUT + nOthers * BLOCK_DOWNLOAD_TIMEOUT_PER_PEER);
-    if (now <= state->nDownloadingSince + nTimeout) return;
+    if (!fStalls && now <= state->nDownloadingSince + nTimeout) return;
+    if (HasArrived(to, state->vBlocksInFlight.front().hash)) {
+        state->nStallingSince = 0;
+        state->nDownloadingSince = now;
+        return;
+    }
+    to.fDisconnect = true;
+    if (fStalls) {
+        LogPrintMessage("Peer=%d is stalling block download, disconnecting\n", to.id);
+        return;
+    }
     LogPrintMessage("Timeout downloading block %s from peer=%d, disconnecting\n",
                     state->vBlocksInFlight.front().hash.ToString(), to.id);
     // The line may have become slower, and then no other peer will do better.
     nLineSpeed /= 2;
-    to.fDisconnect = true;
 }
 
 void Sending::PushRequests(std::vector<CInv>& requests, size_t limit)

@@ -307,6 +307,7 @@ bool HandleTransaction(PeerMessage& message)
     }
 
     LOCK(cs_main);
+    const int64_t nStart = GetSteadyMicros();
     if (fLockRequest && !ProcessLockRequest(tx, message.connman)) {
         LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
         // The payer may be a block ahead, and has to offer it again.
@@ -332,6 +333,7 @@ bool HandleTransaction(PeerMessage& message)
         OnOrphaned(tx, from.id);
     } else {
         OnRefused(message, inv, tx, state);
+        message.nRefusedSince = nStart;
     }
     TellSender(message, inv.hash, state);
     return true;

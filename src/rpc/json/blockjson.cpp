@@ -134,9 +134,16 @@ UniValue blockheaderToJSON(const CBlockIndex* index)
 
 UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetails)
 {
+    int nConfirmations;
+    UniValue timesAndWork(UniValue::VOBJ);
+    {
+        LOCK(cs_main);
+        nConfirmations = Confirmations(index);
+        PushTimesAndWork(timesAndWork, block, index);
+    }
     UniValue result(UniValue::VOBJ);
     PushKey(result, "hash", block.GetHash().GetHex());
-    PushKey(result, "confirmations", Confirmations(index));
+    PushKey(result, "confirmations", nConfirmations);
     PushKey(result, "size", GetSerializeSize(block, SER_NETWORK, PROTOCOL_VERSION));
     PushKey(result, "height", index->nHeight);
     PushKey(result, "version", block.nVersion);
@@ -153,7 +160,7 @@ UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetai
         txs.Add(entry);
     }
     PushKey(result, "tx", txs.Finish());
-    PushTimesAndWork(result, block, index);
+    result.pushKVs(timesAndWork);
     return result;
 }
 

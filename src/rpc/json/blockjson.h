@@ -1,4 +1,5 @@
-// Headers, blocks and the state of the chain as JSON. The caller holds cs_main.
+// Headers, blocks and the state of the chain as JSON. The caller holds cs_main, but for
+// blockToJSON.
 #pragma once
 
 #include <univalue.h>
@@ -10,7 +11,8 @@ class CBlockIndex;
 // stands for the tip.
 double GetDifficulty(const CBlockIndex* index = nullptr);
 UniValue blockheaderToJSON(const CBlockIndex* index);
-// With txDetails whole transactions stand in place of their ids.
+// With txDetails whole transactions stand in place of their ids. That can take long, so it takes
+// cs_main only for moments.
 UniValue blockToJSON(const CBlock& block, const CBlockIndex* index, bool txDetails = false);
 // The answer of getblockchaininfo.
 UniValue chainInfoToJSON();

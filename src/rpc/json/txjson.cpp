@@ -179,6 +179,7 @@ bool OutputToJSON(const CTransaction& tx, uint32_t n, int height, UniValue& out,
 void PushBlock(const uint256& blockHash, UniValue& entry)
 {
     PushKey(entry, "blockhash", blockHash.GetHex());
+    LOCK(cs_main);
     const CBlockIndex* index = LookupBlockIndex(blockHash);
     if (!index) return;
     const bool active = chainActive.Contains(index);
@@ -283,7 +284,11 @@ void TxToJSON(const CTransaction& tx, int height, UniValue& entry, TxLookups& lo
 void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry)
 {
     TxLookups lookups;
-    const CBlockIndex* const index = LookupBlockIndex(blockHash);
+    const CBlockIndex* index;
+    {
+        LOCK(cs_main);
+        index = LookupBlockIndex(blockHash);
+    }
     TxToJSON(tx, index ? index->nHeight : GetTxHeight(tx.GetHash()), entry, lookups);
     if (!blockHash.IsNull()) PushBlock(blockHash, entry);
 }

@@ -29,7 +29,7 @@ private:
     std::map<uint256, std::optional<uint8_t>> decimals;
 };
 
-// All append to the object and leave its earlier members.
+// All append to the object and leave its earlier members. They take the locks that they need.
 
 // With withHex the script's bytes are shown too.
 void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex);
@@ -38,7 +38,7 @@ void ScriptPubKeyToJSON(const CScript& script, UniValue& out, bool withHex);
 // next height.
 void UnspentToJSON(const CTxOut& txout, int32_t txVersion, int txHeight, UniValue& coin,
                    TxLookups& lookups);
-// A transaction of that height. The caller holds cs_main.
+// A transaction of that height.
 void TxToJSON(const CTransaction& tx, int height, UniValue& entry, TxLookups& lookups);
 // With the block that holds it, unless the hash is null because none is known.
 void TxToJSON(const CTransaction& tx, const uint256& blockHash, UniValue& entry);

@@ -49,7 +49,6 @@ bool rest_tx(HTTPRequest* req, const std::string& path)
     }
     const auto json = [&] {
         UniValue object(UniValue::VOBJ);
-        LOCK(cs_main);
         TxToJSON(tx, blockHash, object);
         return object;
     };
@@ -60,13 +59,16 @@ bool rest_tx(HTTPRequest* req, const std::string& path)
 // The block and its entry; otherwise why there is none.
 const CBlockIndex* ReadBlock(const uint256& hash, CBlock& block, std::string& error)
 {
-    LOCK(cs_main);
-    const CBlockIndex* index = LookupBlockIndex(hash);
+    const CBlockIndex* index;
     error = " not found";
-    if (!index) return nullptr;
-    if (fHavePruned && !(index->nStatus & BLOCK_HAVE_DATA) && index->nTx > 0) {
-        error = " not available (pruned data)";
-        return nullptr;
+    {
+        LOCK(cs_main);
+        index = LookupBlockIndex(hash);
+        if (!index) return nullptr;
+        if (fHavePruned && !(index->nStatus & BLOCK_HAVE_DATA) && index->nTx > 0) {
+            error = " not available (pruned data)";
+            return nullptr;
+        }
     }
     return ReadBlockFromDisk(block, index, Params().GetConsensus()) ? index : nullptr;
 }
@@ -84,10 +86,7 @@ bool rest_block(HTTPRequest* req, const std::string& path)
     std::string error;
     const CBlockIndex* index = ReadBlock(hash, block, error);
     if (!index) return RESTErrorReply(req, 404, text + error);
-    const auto json = [&] {
-        LOCK(cs_main);
-        return blockToJSON(block, index, txDetails);
-    };
+    const auto json = [&] { return blockToJSON(block, index, txDetails); };
     return RESTReply(
         req, format, [&] { return Serialized(block); }, json);
 }

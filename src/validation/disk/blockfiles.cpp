@@ -170,7 +170,12 @@ bool ReadBlockFromDisk(CBlock& block, const CDiskBlockPos& pos, const Consensus:
 bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus::Params& params)
 {
     CDiskBlockPos pos;
-    if (index->nStatus & BLOCK_HAVE_DATA) pos = CDiskBlockPos(index->nFile, index->nBlockFilePos);
+    {
+        LOCK(cs_main);
+        if (index->nStatus & BLOCK_HAVE_DATA) {
+            pos = CDiskBlockPos(index->nFile, index->nBlockFilePos);
+        }
+    }
     if (!ReadBlockFromDisk(block, pos, params)) return false;
     return IsBlock(block, index->GetBlockHash());
 }

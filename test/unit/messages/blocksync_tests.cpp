@@ -458,6 +458,28 @@ TEST_F(BlockSyncTest, WhoeverKeepsABlockBackBehindOtherMessagesIsNotWaitedForLon
     EXPECT_EQ(friendly->Receive<std::vector<CInv>>("getdata"), wanted);
 }
 
+TEST_F(BlockSyncTest, OneSlowPeerHoldsUpNoFirstSynchronisation)
+{
+    SetMockTime(blocks.back().nTime + 30 * 24 * 3600);
+    const auto slow = node.Connect();
+    const auto other = node.Connect();
+    slow->Send("headers", Headers(blocks));
+    EXPECT_THAT(slow->Receive<std::vector<CInv>>("getdata"), SizeIs(16));
+    other->Send("headers", Headers(blocks));
+    std::vector<CInv> asked = other->Receive<std::vector<CInv>>("getdata");
+    EXPECT_EQ(asked[0].hash, blocks[16].GetHash());
+    slow->Send("block", blocks[0]);
+    slow->Sync();
+    EXPECT_FALSE(other->TryReceive("getdata"));
+    {
+        LOCK(cs_main);
+        for (auto& [hash, block] : mapBlocksInFlight) block.nAskedTime -= 5 * 1000000;
+    }
+    other->Send("block", blocks[16]);
+    asked = other->Receive<std::vector<CInv>>("getdata");
+    EXPECT_EQ(asked[0].hash, blocks[1].GetHash());
+}
+
 TEST_F(BlockSyncTest, ABlockThatIsKeptBackTakesOneOfSixteenPlaces)
 {
     SetMockTime(blocks[0].nTime + 10);

@@ -413,6 +413,29 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
     EXPECT_EQ(Announced(*listener), Items({tx}));
 }
 
+TEST_F(RelayTest, OnlyPeersWhosePaymentsAreTakenNeedNotWaitBehindRefusedOnes)
+{
+    sender->Send("tx", Payment(1));
+    sender->Sync();
+    seldomQuestionTime.Charge(GetSteadyMicros() - 3600000000);
+    const CTransaction payment = Payment(2);
+    const auto stranger = node.Connect();
+    stranger->Send("tx", payment);
+    const CNodeRef remote = node.NodeOf(*stranger);
+    const auto waits = [&] {
+        LOCK(remote->cs_vProcessMsg);
+        return !remote->vProcessMsg.empty();
+    };
+    EXPECT_TRUE(WaitUntil(waits));
+    sender->Send("tx", node.chain.Spend(Payment(1)));
+    sender->Sync();
+    EXPECT_EQ(mempool.size(), 2u);
+    EXPECT_TRUE(waits());
+    seldomQuestionTime.Charge(GetSteadyMicros());
+    stranger->Sync();
+    EXPECT_TRUE(mempool.exists(payment.GetHash()));
+}
+
 TEST_F(RelayTest, NothingIsReadThatIsTooLongForATransaction)
 {
     const std::string garbage(MAX_TX_BYTES + 1000, char(0xFF));
