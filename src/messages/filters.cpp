@@ -1,13 +1,31 @@
 // What light clients ask for: only the transactions that their filter matches.
+#include <algorithm>
+#include <iterator>
+#include <set>
+
+#include "chain/chain.h"
 #include "mempool/txmempool.h"
 #include "messages/handlers.h"
 #include "messages/payloads.h"
+#include "messages/peerstate.h"
+#include "messages/txrelay.h"
 #include "util/log.h"
 
 namespace
 {
 constexpr size_t MAX_FILTER_ELEMENT = 520;  // what a script can push
+
+// Adds them to the ordinary announcements. However often the peer asks, each waits there once.
+void Delay(const CNode& peer, const std::vector<CInv>& items)
+{
+    if (items.empty()) return;
+    LOCK(cs_main);
+    std::vector<CInv>& waiting = GetNodeState(peer.id).vInventoryDelayed;
+    const std::set<CInv> known(waiting.begin(), waiting.end());
+    std::ranges::copy_if(items, std::back_inserter(waiting),
+                         [&](const CInv& inv) { return !known.contains(inv); });
 }
+}  // namespace
 
 bool HandleMempool(PeerMessage& message)
 {
@@ -18,20 +36,24 @@ bool HandleMempool(PeerMessage& message)
         from.fDisconnect = true;
         return true;
     }
-    std::vector<CTransactionPtr> txs;
+    std::vector<std::pair<CTransactionPtr, bool>> txs;
     {
         LOCK(mempool.cs_pool);
         txs.reserve(mempool.mapTx.size());
-        for (const CTxMemPoolEntry& entry : mempool.mapTx) txs.push_back(entry.GetSharedTx());
-    }
-    std::vector<CInv> items;
-    {
-        LOCK(from.cs_filter);
-        for (const CTransactionPtr& tx : txs) {
-            if (!from.pfilter->IsRelevantAndUpdate(*tx)) continue;
-            items.emplace_back(MSG_TX, tx->GetHash());
+        // Parents come before their children.
+        for (const CTxMemPoolEntry& entry : mempool.mapTx.get<entry_time>()) {
+            txs.emplace_back(entry.GetSharedTx(), IsOriginSecret(entry));
         }
     }
+    std::vector<CInv> items, delayed;
+    {
+        LOCK(from.cs_filter);
+        for (const auto& [tx, fWaits] : txs) {
+            if (!from.pfilter->IsRelevantAndUpdate(*tx)) continue;
+            (fWaits ? delayed : items).emplace_back(MSG_TX, tx->GetHash());
+        }
+    }
+    Delay(from, delayed);
     for (size_t i = 0; i < items.size(); i += MAX_INV_SZ) {
         const auto first = items.begin() + i;
         message.Reply(NetMsgType::INV,

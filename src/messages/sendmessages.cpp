@@ -390,8 +390,15 @@ void Sending::SendInventory()
     }
 }
 
-static bool WasAnnounced(CNode& peer, const uint256& txid)
+// Whether the peer may see by repeated offers and by questions that this node cares for it. Before
+// that it hears of it like of all others.
+static bool MayRepeat(CNode& peer, const uint256& txid)
 {
+    {
+        LOCK(mempool.cs_pool);
+        const auto entry = mempool.mapTx.find(txid);
+        if (entry != mempool.mapTx.end() && IsOriginSecret(*entry)) return false;
+    }
     LOCK(peer.cs_inventory);
     return peer.filterInventoryKnown.contains(txid);
 }
@@ -403,8 +410,7 @@ void Sending::RepeatOffers()
     std::vector<CInv> items;
     std::vector<CInv> questions;
     for (const CInv& inv : GetOffersFor(to)) {
-        if (!WasAnnounced(to, inv.hash)) {
-            // The first time it waits like all others, so that the peer can't tell its origin.
+        if (!MayRepeat(to, inv.hash)) {
             to.PushInventory(inv);
             continue;
         }

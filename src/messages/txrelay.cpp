@@ -40,6 +40,9 @@ namespace
 // What follows a mixing transaction.
 constexpr size_t MAX_SIGNER_BYTES = 200;
 
+// Within this time, in seconds, a payment reaches everybody.
+constexpr int64_t SPREADING_TIME = 60;
+
 uint256 hashTipOfRejects;
 
 // What was refused at that tip, so that it is not asked for again. Draws a random number when it is
@@ -238,6 +241,12 @@ void TellSender(PeerMessage& message, const uint256& txid, const CValidationStat
     Misbehaving(from.id, GetScore(state));
 }
 }  // namespace
+
+bool IsOriginSecret(const CTxMemPoolEntry& entry)
+{
+    const int64_t nAge = GetTime() - entry.GetTime();
+    return nAge >= 0 && nAge < SPREADING_TIME;  // the clock may have been set back
+}
 
 bool HasOnlyPayments(const CTransaction& tx, bool fLockRequest)
 {

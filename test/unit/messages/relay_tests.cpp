@@ -128,6 +128,7 @@ TEST_F(RelayTest, OwnTransactionsThatAPeerDoesNotKeepAreOfferedToItAgain)
     };
     fetch({kept, refused, orphan});
     refuse(refused);
+    SetMockTime(GetTime() + 60);
     EXPECT_TRUE(WaitUntil([&] { return !IsOffered(kept.GetHash()); }));
     EXPECT_TRUE(IsOffered(refused.GetHash()));
     EXPECT_TRUE(IsOffered(orphan.GetHash())) << "its parent is missing there";
@@ -137,6 +138,40 @@ TEST_F(RelayTest, OwnTransactionsThatAPeerDoesNotKeepAreOfferedToItAgain)
     EXPECT_FALSE(IsOffered(refused.GetHash()));
     refuse(refused);
     EXPECT_FALSE(IsOffered(refused.GetHash())) << "others have it by now";
+}
+
+TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
+{
+    const CTransaction payment = Payment();
+    const CNodeRef idle = node.NodeOf(*sender);
+    const auto announceAt = [&](int64_t time) {
+        LOCK(cs_main);
+        idle->nNextInvSend = time;
+    };
+    announceAt(INT64_MAX);
+    TestChain::ForceIntoPool(payment);
+    for (int i = 0; i < 2; ++i) {
+        sender->Send("mempool");
+        EXPECT_FALSE(sender->TryReceive("inv"));
+    }
+    announceAt(0);
+    EXPECT_EQ(Announced(*sender), Items({payment})) << "with the others, and once";
+
+    OfferTransaction(payment.GetHash());
+    const auto offerAgain = [&] {
+        {
+            LOCK(cs_main);
+            GetNodeState(idle->id).nNextOffers = 0;
+        }
+        sender->Sync();
+    };
+    offerAgain();
+    EXPECT_FALSE(sender->TryReceive("inv"));
+    EXPECT_FALSE(sender->TryReceive("getdata"));
+    SetMockTime(GetTime() + 60);
+    offerAgain();
+    EXPECT_EQ(Announced(*sender), Items({payment}));
+    EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({payment}));
 }
 
 TEST_F(RelayTest, AChildIsNotHeldBackByAParentInABlock)
@@ -365,6 +400,7 @@ TEST_F(RelayTest, AFilterChoosesWhatAPeerHears)
     sender->Send("tx", second);
     EXPECT_EQ(Announced(*listener), Items({second}));
 
+    SetMockTime(GetTime() + 60);
     listener->Send("mempool");
     EXPECT_EQ(Announced(*listener), Items({second}));
     listener->Send("filteradd",
@@ -393,6 +429,7 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
 {
     const CTransaction tx = Payment();
     ASSERT_TRUE(node.chain.Send(tx));
+    SetMockTime(GetTime() + 60);
     const CNodeRef remote = node.NodeOf(*listener);
     const auto waits = [&] {
         LOCK(remote->cs_vProcessMsg);
