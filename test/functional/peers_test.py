@@ -77,6 +77,11 @@ class PeersTest(framework.NodeTest):
         self.expect_same_tip(left, middle, right)
         self.assertEqual(left.getblockcount(), 106)
 
+    @staticmethod
+    def pass_a_minute(payer):
+        """Before that it asks no peer about its payments."""
+        payer.setmocktime(int(time.time()) + 60)
+
     def test_what_was_paid_without_a_line_goes_to_the_next_peer(self):
         """Payments of the wallet and raw ones; also when the payer ends meanwhile, and when the peer
         lacks the block without which they are not final."""
@@ -95,6 +100,7 @@ class PeersTest(framework.NodeTest):
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
         payer.restart()
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
+        self.pass_a_minute(payer)
 
         peer.start()
         wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
@@ -127,6 +133,7 @@ class PeersTest(framework.NodeTest):
         wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
         payer.kill()
         payer.start(f"-addnode=127.0.0.1:{peer.port}")
+        self.pass_a_minute(payer)
         wait_until(lambda: not any(payer.gettransaction(txid)["unsent"] for txid in sent),
                    "the note")
 
