@@ -6182,10 +6182,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>连接超时的毫秒数 (最小：1，默认：%d)</translation>
     </message>
     <message>
-        <source>Tor control port, used when onion listening is on (default: %s)</source>
-        <translation>Tor 控制端口，在启用 onion 监听时使用 (默认：%s)</translation>
-    </message>
-    <message>
         <source>Password of the Tor control port (default: empty)</source>
         <translation>Tor 控制端口的密码 (默认：空)</translation>
     </message>
@@ -7268,6 +7264,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>%s=%s is no whole number. Use digits only.</source>
         <translation>%s=%s 不是整数。请只使用数字。</translation>
+    </message>
+    <message>
+        <source>Tor control port, used when onion listening is on. Only Tor&apos;s cookie proves that Tor listens there; another program could get the service&apos;s key and -torpassword (default: %s)</source>
+        <translation>Tor 控制端口，在启用 onion 监听时使用。只有 Tor 的 cookie 能证明在那里监听的是 Tor；其他程序可能得到该服务的密钥和 -torpassword 的密码 (默认：%s)</translation>
     </message>
 </context>
 </TS>

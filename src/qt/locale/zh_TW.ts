@@ -6182,10 +6182,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>連線逾時的毫秒數 (最小：1，預設：%d)</translation>
     </message>
     <message>
-        <source>Tor control port, used when onion listening is on (default: %s)</source>
-        <translation>Tor 控制連接埠，在啟用 onion 監聽時使用 (預設：%s)</translation>
-    </message>
-    <message>
         <source>Password of the Tor control port (default: empty)</source>
         <translation>Tor 控制連接埠的密碼 (預設：空)</translation>
     </message>
@@ -7268,6 +7264,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>%s=%s is no whole number. Use digits only.</source>
         <translation>%s=%s 不是整數。請只使用數字。</translation>
+    </message>
+    <message>
+        <source>Tor control port, used when onion listening is on. Only Tor&apos;s cookie proves that Tor listens there; another program could get the service&apos;s key and -torpassword (default: %s)</source>
+        <translation>Tor 控制連接埠，在啟用 onion 監聽時使用。只有 Tor 的 cookie 能證明在那裡監聽的是 Tor；其他程式可能得到該服務的金鑰和 -torpassword 的密碼 (預設：%s)</translation>
     </message>
 </context>
 </TS>
