@@ -233,8 +233,8 @@ public:
     static constexpr int MAX_FOREIGN_SIGNATURES = 100;
     int nForeignSignatures = 0;
 
-    // The long lists of the services that the peer was given, by the command that asks for them.
-    std::set<std::string> setListsGiven;
+    // When the peer was given long lists of the services, by the command that asks for them.
+    std::map<std::string, int64_t> mapListsGiven;
 
 private:
     friend class CConnman;

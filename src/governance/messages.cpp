@@ -3,6 +3,7 @@
 #include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
+#include "consensus/chainparams.h"
 #include "governance/manager.h"
 #include "governance/record.h"
 #include "masternode/list.h"
@@ -55,13 +56,10 @@ void CGovernanceManager::ProcessSyncRequest(CNode* from, CDataStream& payload,
         LogPrintCategory("gobject", "MNGOVERNANCESYNC -- filter is too large, peer=%d\n", from->id);
         return PunishPeer(from->id, GOVERNANCE_PENALTY);
     }
-    if (nProp.IsNull()) {
-        if (!from->setListsGiven.insert(NetMsgType::MNGOVERNANCESYNC).second &&
-            netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC)) {
-            LogPrintCategory("gobject", "MNGOVERNANCESYNC -- peer already asked me for the list\n");
-            return;
-        }
-        netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MNGOVERNANCESYNC);
+    if (nProp.IsNull() &&
+        !MayGive(*from, NetMsgType::MNGOVERNANCESYNC, Params().FulfilledExpireSeconds())) {
+        LogPrintCategory("gobject", "MNGOVERNANCESYNC -- peer already asked me for the list\n");
+        return;
     }
     Sync(from, nProp, filter, connman);
     LogPrintCategory("gobject",

@@ -12,6 +12,7 @@
 #include "masternode/sync.h"
 #include "messages/extensions.h"
 #include "messages/itemrequests.h"
+#include "messages/netfulfilled.h"
 #include "messages/peerstate.h"
 #include "net/timedata.h"
 #include "util/log.h"
@@ -50,11 +51,6 @@ bool IsTooSoon(int64_t nAskAgain, int nPeriod)
 {
     const int64_t nWait = SecondsBetween(GetTime(), nAskAgain);
     return nWait > 0 && nWait <= nPeriod;
-}
-
-std::string FormatTime(int64_t nTime)
-{
-    return DateTimeStrFormat("%Y-%m-%d %H:%M:%S", nTime);
 }
 
 // Reads an item that the peer may have been asked for.
@@ -370,31 +366,13 @@ void CMasternodeMan::ProcessListRequest(CNode* pfrom, CDataStream& vRecv, CConnm
                      vin.prevout.ToStringShort());
     if (!(vin == CTxIn())) {
         SendEntry(pfrom, vin);
-    } else if (MayAskForList(*pfrom)) {
+    } else if (!AreListRequestsLimited(*pfrom) ||
+               MayGive(*pfrom, NetMsgType::UBEG, UBEG_UPDATE_SECONDS)) {
         SendList(pfrom, connman);
+    } else {
+        LogPrintMessage("JPOS_Warning:UBGE peer already asked me for the list,peer:%s\n",
+                        pfrom->addr.ToString());
     }
-}
-
-// Counts the request when it is allowed.
-bool CMasternodeMan::MayAskForList(CNode& node)
-{
-    if (!AreListRequestsLimited(node)) return true;
-    // A peer that connects anew may have lost what it was given.
-    const bool fGiven = !node.setListsGiven.insert(NetMsgType::UBEG).second;
-    LOCK(cs);
-    const int64_t nNow = GetTime();
-    int64_t& nAskAgain = mPeersAskedUsForList[node.addr];
-    if (fGiven && IsTooSoon(nAskAgain, UBEG_UPDATE_SECONDS)) {
-        LogPrintMessage(
-            "JPOS_Warning:UBGE peer already asked me for the list,peer:%s,"
-            "currTime:%lld(%s),needAskTime:%lld(%s)\n",
-            node.addr.ToString(), nNow, FormatTime(nNow), nAskAgain, FormatTime(nAskAgain));
-        return false;
-    }
-    nAskAgain = nNow + UBEG_UPDATE_SECONDS;
-    LogPrintMessage("JPOS_Message:UBGE main network,peer:%s,askAgain:%lld(%s)\n",
-                    node.addr.ToString(), nAskAgain, FormatTime(nAskAgain));
-    return true;
 }
 
 void CMasternodeMan::SendList(CNode* pto, CConnman& connman)

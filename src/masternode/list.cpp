@@ -224,7 +224,6 @@ void CMasternodeMan::Clear()
     LOCK(cs);
     scoreOrders.clear();
     mapMasternodeEntries.clear();
-    mPeersAskedUsForList.clear();
     mPeersWeAskedForList.clear();
     mEntriesWeAskedFor.clear();
     mapSeenBroadcasts.clear();
@@ -241,9 +240,9 @@ std::string CMasternodeMan::ToString() const
 {
     LOCK(cs);
     return tinyformat::format(
-        "Masternodes: %d, peers who asked us for Masternode list: %d, peers "
+        "Masternodes: %d, peers "
         "we asked for Masternode list: %d, entries in Masternode list we "
         "asked for: %d, nUbqCount: %d",
-        size(), mPeersAskedUsForList.size(), mPeersWeAskedForList.size(), mEntriesWeAskedFor.size(),
+        size(), mPeersWeAskedForList.size(), mEntriesWeAskedFor.size(),
         static_cast<int32_t>(nUbqCount));
 }

@@ -201,7 +201,8 @@ public:
             // What follows may have any form.
             if (strVersion != SERIALIZATION_VERSION_STRING) return self.Clear();
         }
-        READ_WRITE(self.mapMasternodeEntries, self.mPeersAskedUsForList, self.mPeersWeAskedForList,
+        std::map<CNetAddr, int64_t> mPeersAskedUsForList;  // only in the files of older programs
+        READ_WRITE(self.mapMasternodeEntries, mPeersAskedUsForList, self.mPeersWeAskedForList,
                    self.mEntriesWeAskedFor, self.mMnbRecoveryAsked, self.mMnbRecoveryGoodReplies,
                    self.nLastWatchdogVoteTime, self.nUbqCount, self.mapSeenBroadcasts,
                    self.mapSeenPings);
@@ -262,7 +263,6 @@ private:
     Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
                             CConnman& connman);
     Acceptance AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos, CConnman& connman);
-    bool MayAskForList(CNode& node);
     bool AnnounceEntry(CNode* pto, const CMasternode& mn);
     void SendList(CNode* pto, CConnman& connman);
     void SendEntry(CNode* pto, const CTxIn& vin);
@@ -296,7 +296,6 @@ private:
     mutable std::list<ScoreOrder> scoreOrders;
 
     // Until when a request for the whole list is not repeated.
-    std::map<CNetAddr, int64_t> mPeersAskedUsForList;
     std::map<CNetAddr, int64_t> mPeersWeAskedForList;
     // The same for single entries, and how often one was missing.
     std::map<COutPoint, std::map<CNetAddr, int64_t>> mEntriesWeAskedFor;

@@ -201,7 +201,6 @@ void CMasternodeMan::ForgetOldRecords()
         return SecondsBetween(request.second.nDeadline, nNow) > MN_NEW_START_REQUIRED_SECONDS;
     });
     const auto isOver = [&](const auto& record) { return record.second < nNow; };
-    std::erase_if(mPeersAskedUsForList, isOver);
     std::erase_if(mPeersWeAskedForList, isOver);
     for (auto& [outpoint, peers] : mEntriesWeAskedFor) std::erase_if(peers, isOver);
     std::erase_if(mEntriesWeAskedFor, [](const auto& entry) { return entry.second.empty(); });

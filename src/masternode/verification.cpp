@@ -4,6 +4,7 @@
 #include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
+#include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
@@ -20,9 +21,8 @@
 
 namespace
 {
-// What this node did with an address lately: asked it, answered it, verified it.
+// What this node did with an address lately: asked it, verified it.
 const std::string MARK_REQUEST = std::string(NetMsgType::MNVERIFY) + "-request";
-const std::string MARK_REPLY = std::string(NetMsgType::MNVERIFY) + "-reply";
 const std::string MARK_DONE = std::string(NetMsgType::MNVERIFY) + "-done";
 
 constexpr int NONCE_BOUND = 999999;
@@ -201,18 +201,18 @@ void CMasternodeMan::SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv,
 {
     // Another wallet may have announced our address as a masternode's: no fault of the asker.
     if (!fMasterNode) return;
-    if (netfulfilledman.HasFulfilledRequest(pnode->addr, MARK_REPLY)) {
-        LogPrintMessage(
-            "MasternodeMan::SendVerifyReply -- ERROR: peer already asked me recently, peer=%d\n",
-            pnode->id);
-        return;
-    }
     uint256 blockHash;
     if (!GetBlockHash(blockHash, mnv.nBlockHeight)) {
         LogPrintMessage(
             "MasternodeMan::SendVerifyReply -- can't get block hash for unknown block "
             "height %d, peer=%d\n",
             mnv.nBlockHeight, pnode->id);
+        return;
+    }
+    if (!MayGive(*pnode, NetMsgType::MNVERIFY, Params().FulfilledExpireSeconds())) {
+        LogPrintMessage(
+            "MasternodeMan::SendVerifyReply -- ERROR: peer already asked me recently, peer=%d\n",
+            pnode->id);
         return;
     }
     if (!SignAndVerify("MasternodeMan::SendVerifyReply",
@@ -222,7 +222,6 @@ void CMasternodeMan::SendVerifyReply(CNode* pnode, CMasternodeVerification& mnv,
         return;
     }
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::MNVERIFY, mnv);
-    netfulfilledman.AddFulfilledRequest(pnode->addr, MARK_REPLY);
 }
 
 // --- The verifier judges the answer ---

@@ -3,6 +3,7 @@
 #include "chain/synchooks.h"
 #include "connections/connman.h"
 #include "connections/role.h"
+#include "consensus/chainparams.h"
 #include "consensus/heights.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
@@ -178,13 +179,11 @@ void CMasternodePayments::ProcessSyncRequest(CNode* from, CDataStream& payload, 
     int32_t blocksWanted;  // the answer is the same for any number
     payload >> blocksWanted;
 
-    if (!from->setListsGiven.insert(NetMsgType::MASTERNODEPAYMENTSYNC).second &&
-        netfulfilledman.HasFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC)) {
+    if (!MayGive(*from, NetMsgType::MASTERNODEPAYMENTSYNC, Params().FulfilledExpireSeconds())) {
         LogPrintMessage("MASTERNODEPAYMENTSYNC -- peer already asked me for the list, peer=%d\n",
                         from->id);
         return;
     }
-    netfulfilledman.AddFulfilledRequest(from->addr, NetMsgType::MASTERNODEPAYMENTSYNC);
     Sync(from, connman);
     LogPrintMessage("MASTERNODEPAYMENTSYNC -- Sent Masternode payment votes to peer %d\n",
                     from->id);

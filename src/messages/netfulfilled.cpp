@@ -1,11 +1,21 @@
 #include "messages/netfulfilled.h"
 
+#include "connections/node.h"
 #include "consensus/chainparams.h"
 #include "net/protocol.h"
 #include "util/time.h"
 #include "util/tinyformat.h"
 
 CNetFulfilledRequestManager netfulfilledman;
+
+bool MayGive(CNode& node, const std::string& strCommand, int64_t nSeconds)
+{
+    const int64_t now = GetSteadyTime();
+    const auto [given, first] = node.mapListsGiven.try_emplace(strCommand, now);
+    if (!first && now < given->second + nSeconds) return false;
+    given->second = now;
+    return true;
+}
 
 void CNetFulfilledRequestManager::AddFulfilledRequest(const CAddress& addr,
                                                       const std::string& strRequest,

@@ -10,9 +10,14 @@
 #include "util/time.h"
 
 class CAddress;
+class CNode;
 
-// Remembers for a while which long lists were already asked of a peer, or given to it. Peers count
-// by their address, whatever the port. Kept in netfulfilled.dat while the node is down. Any thread
+// Whether the peer is given what it asks for by this command, which then counts. The same
+// connection gets it again only after so many seconds; who connects anew may have lost it.
+bool MayGive(CNode& node, const std::string& strCommand, int64_t nSeconds);
+
+// Remembers for a while what this node has asked of a peer. Peers count by their address, whatever
+// the port. Kept in netfulfilled.dat while the node is down. Any thread
 // may call, with any lock held.
 class CNetFulfilledRequestManager
 {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "connections/node.h"
 #include "consensus/chainparams.h"
 #include "net/netbase.h"
 #include "net/protocol.h"
@@ -52,6 +53,20 @@ TEST_F(NetFulfilledTest, RemembersForAnHour)
     SetMockTime(NOW + 3601);
     requests.CheckAndRemove();
     EXPECT_EQ(requests.ToString(), Count(0));
+}
+
+TEST_F(NetFulfilledTest, AConnectionIsGivenAListOnceInAWhile)
+{
+    CNode node(1, NODE_NETWORK, 0, INVALID_SOCKET, peer);
+    EXPECT_TRUE(MayGive(node, "mnget", 3600));
+    EXPECT_TRUE(MayGive(node, "govsync", 3600));
+    SetMockTime(NOW + 3599);
+    EXPECT_FALSE(MayGive(node, "mnget", 3600));
+    CNode again(2, NODE_NETWORK, 0, INVALID_SOCKET, peer);
+    EXPECT_TRUE(MayGive(again, "mnget", 3600));
+    SetMockTime(NOW + 3600);
+    EXPECT_TRUE(MayGive(node, "mnget", 3600));
+    EXPECT_FALSE(MayGive(node, "mnget", 3600));
 }
 
 TEST_F(NetFulfilledTest, ForgetsWhatItIsTold)
