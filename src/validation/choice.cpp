@@ -13,11 +13,13 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <ranges>
 #include <set>
 #include <tuple>
+#include <utility>
 
 namespace
 {
@@ -107,7 +109,10 @@ CBlockIndex* FindBest(CBlockIndex& fork, Ends rivals)
         const char* objection = nullptr;
         return Climb(&fork, end->GetAncestor(fork.nHeight + 1), *end, objection) != &fork;
     };
-    if (std::ranges::any_of(rivals, isOpen)) std::erase_if(rivals, std::not_fn(isOpen));
+    // Each is asked once: the clock and the list of masternodes may move meanwhile.
+    Ends open;
+    std::ranges::copy_if(rivals, std::back_inserter(open), isOpen);
+    if (!open.empty()) rivals = std::move(open);
     if (rivals.size() == 1) return rivals[0];
 
     struct Signer {

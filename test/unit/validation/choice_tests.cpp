@@ -415,6 +415,16 @@ TEST_F(TreeTest, StrangersMakeNoBranchLongEnough)
     EXPECT_NE(ChooseTip({Plant(side, 2, SLOT)}), own);
 }
 
+// What was open may be shut at the next question: the clock moves, and so does the list.
+TEST_F(TreeTest, NoBranchIsOpen)
+{
+    CBlockIndex* own = Plant(fork, 1, SLOT);
+    CBlockIndex* side = Plant(Plant(fork, 2, SLOT + 1), 2, SLOT);
+    SetMockTime(own->nTime + 3600);
+    chainActive.SetTip(own);
+    EXPECT_EQ(ChooseTip({own, side}), own);
+}
+
 // A wrong time server may have done it. What they signed meanwhile must not come back when its time
 // has come.
 TEST_F(TreeTest, AnHourAfterMostClocksWereFastTheirBlocksReplaceNothing)
