@@ -81,9 +81,8 @@ bool ReadOutputs(PayloadCheck& check)
 // In any other form, whether it can be read is up to the decoder with which a node was built.
 bool CheckForm(const PayloadCheck& check, const PayloadOutput& payload)
 {
-    if (!HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve)) return true;
-    check.state.SetHeightDependent();
-    return check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
+    return !HasExactRules(check.nHeight) || IsInOwnForm(check.OutputOf(payload).vReserve) ||
+           check.Reject(50, "app_tx/asset_tx: txout reserve is not in its only form");
 }
 
 // Under this id no other rule looks at the outputs, so they may carry nothing but remarks.
@@ -196,14 +195,9 @@ void Remember(CPayloadsSoFar& soFar, CPayloadsSoFar& added)
     // These totals went on from those so far.
     for (const auto& [put, amount] : added.mapClaimedCandy) soFar.mapClaimedCandy[put] = amount;
 }
-}  // namespace
 
-bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
-                         const CCoinsViewCache& view, CPayloadsSoFar& soFar, int nHeight,
-                         bool fWithMempool)
+bool CheckPayloads(PayloadCheck& check, const CCoinsViewCache& view)
 {
-    if (tx.IsCoinBase()) return true;
-    PayloadCheck check(tx, state, soFar, nHeight, fWithMempool);
     if (!ReadOutputs(check)) return false;
     if (check.outputs.empty()) return true;
 
@@ -214,15 +208,15 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
     if (appId == AssetAppId() && check.assetId.IsNull()) {
         return check.Reject(50, "asset_tx: need 1 asset at least");
     }
-    if (!FindSpentOutputs(tx, view, check.spent)) {
-        return state.Invalid(false, REJECT_DUPLICATE, "3-bad-txns-inputs-spent");
+    if (!FindSpentOutputs(check.tx, view, check.spent)) {
+        return check.state.Invalid(false, REJECT_DUPLICATE, "3-bad-txns-inputs-spent");
     }
     if (appId == PayAppId()) return CheckPaymentRemarks(check) && CheckFee(check, true);
     if (!CheckFee(check, false) || !ReadInputs(check)) return false;
 
     if (!check.assetId.IsNull()) {
-        check.assetsIn = view.GetValueIn(tx, true);
-        check.assetsOut = tx.GetValueOut(true);
+        check.assetsIn = view.GetValueIn(check.tx, true);
+        check.assetsOut = check.tx.GetValueOut(true);
         if (!pblocktree->Read_AssetId_AssetInfo_Index(check.assetId, check.asset.emplace())) {
             check.asset.reset();
         }
@@ -238,8 +232,23 @@ bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
             return false;
         }
     }
-    Remember(soFar, check.added);
     return true;
+}
+}  // namespace
+
+bool CheckAppTransaction(const CTransaction& tx, CValidationState& state,
+                         const CCoinsViewCache& view, CPayloadsSoFar& soFar, int nHeight,
+                         bool fWithMempool)
+{
+    if (tx.IsCoinBase()) return true;
+    PayloadCheck check(tx, state, soFar, nHeight, fWithMempool);
+    if (CheckPayloads(check, view)) {
+        Remember(soFar, check.added);
+        return true;
+    }
+    // An older program takes other forms, and may read them otherwise.
+    if (!std::ranges::all_of(tx.vout, IsInOwnForm, &CTxOut::vReserve)) state.SetHeightDependent();
+    return false;
 }
 
 bool PayloadCheck::Reject(int score, const std::string& reason) const

@@ -259,6 +259,9 @@ TEST_F(MempoolAccept, RefusesWithoutBlameWhatOtherRulesAllow)
         {g_nAppHeaderVersion, uint256S(g_strKovaPayId), PAYLOAD_COIN_REMARK}, {"thanks"});
     std::vector<unsigned char> extended = remark;
     extended.insert(extended.end(), {0x78, 0x01});  // a field that nobody knows
+    std::vector<unsigned char> longer =
+        remark;  // its number takes more bytes than some decoders take
+    longer.insert(longer.end(), {0xF8, 0x80, 0x80, 0x80, 0x80, 0x80, 0x00, 0x01});
     std::vector<unsigned char> record{'k', 'o', 'v', 'a', 'j', 'p', 'o', 's'};
     record.resize(100);
     const struct {
@@ -267,6 +270,7 @@ TEST_F(MempoolAccept, RefusesWithoutBlameWhatOtherRulesAllow)
         const char* reason;
     } cases[] = {
         {extended, 100000, "app_tx/asset_tx: txout reserve is not in its only form"},
+        {longer, 100000, "kovapay_tx: parse txout reserve failed"},
         {remark, 10, "kovapay_tx: invalid tx"},
         {record, 100000, "tx: txout holds the record of a block producer"},
     };
