@@ -8,6 +8,7 @@
 #include "primitives/payload_class.h"
 #include "storage/databases.h"
 #include "support/sporks.h"
+#include "util/args.h"
 #include "util/money.h"
 #include "validation/activate.h"
 #include "validation/disk/load.h"
@@ -165,6 +166,7 @@ TEST_F(Superblock, HasRoomForItsPaymentsHoweverFullThePoolIs)
     Propose(1500, addresses, amounts, 2);
 
     constexpr CAmount FEE = 1000000;
+    SetArg("-blockmaxsize", "1000000");
     for (const size_t padding : {0, 3000}) {  // by signature operations, and by bytes
         for (int height = 1; height <= 700; ++height) {
             CMutableTransaction tx(chain.Spend(chain.Coinbase(height), FEE));
@@ -174,9 +176,10 @@ TEST_F(Superblock, HasRoomForItsPaymentsHoweverFullThePoolIs)
         }
         const CBlock block = CreateNewBlock(Params(), chain.script)->block;
         EXPECT_EQ(block.vtx[0].vout.size(), 1u + PAYMENTS);
-        EXPECT_GT(block.vtx.size(), 600u);
+        EXPECT_GT(block.vtx.size(), 250u);
         mempool.clear();
     }
+    EraseArg("-blockmaxsize");
 }
 
 struct ProducedSuperblock : Superblock {

@@ -322,19 +322,29 @@ TEST_F(RecordsTest, BalanceChanges)
 // A chain that adopts the exact rules begins with what its addresses hold.
 TEST_F(RecordsTest, OlderCoinsWithoutAnAddressCountOnceTheyMove)
 {
-    SwitchHeights heights;
-    heights.critical = 100;
-    heights.exactRules = 110;
-    const ScopedHeights scoped(heights);
-    SelectParams("regtest");
     const CTxOut bare(50, CScript() << OP_1);
+    const CTxOut address = Pay(50, 2);
+    const struct {
+        int exactRules;
+        const CTxOut& spent;
+        int madeAt;
+        CAmount created;
+    } cases[] = {
+        {110, bare, 109, 40},     {110, bare, 110, -10}, {110, bare, 111, -10},
+        {110, address, 109, -10}, {0, bare, 109, -10},
+    };
     CMutableTransaction tx;
     tx.vin.resize(1);
     tx.vout = {Pay(40, 1)};
-    for (const auto& [madeAt, created] : {std::pair(109, 40), {110, -10}}) {
+    for (const auto& test : cases) {
+        SwitchHeights heights;
+        heights.critical = 100;
+        heights.exactRules = test.exactRules;
+        const ScopedHeights scoped(heights);
+        SelectParams("regtest");
         BalanceChanges changes(111);
-        changes.AddTransaction(tx, {{&bare, madeAt}});
-        EXPECT_EQ(changes.GetInfo(0, false).nReward, created) << madeAt;
+        changes.AddTransaction(tx, {{&test.spent, test.madeAt}});
+        EXPECT_EQ(changes.GetInfo(0, false).nReward, test.created) << &test - cases;
     }
     SelectParams("main");
 }
