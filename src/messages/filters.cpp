@@ -40,8 +40,7 @@ bool HandleMempool(PeerMessage& message)
     {
         LOCK(mempool.cs_pool);
         txs.reserve(mempool.mapTx.size());
-        // Parents come before their children.
-        for (const CTxMemPoolEntry& entry : mempool.mapTx.get<entry_time>()) {
+        for (const CTxMemPoolEntry& entry : mempool.mapTx) {
             txs.emplace_back(entry.GetSharedTx(), IsOriginSecret(entry));
         }
     }

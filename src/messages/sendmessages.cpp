@@ -1,5 +1,6 @@
 // What this node says by itself: pings, addresses, announcements and requests.
 #include <algorithm>
+#include <ranges>
 
 #include "chain/chain.h"
 #include "connections/local.h"
@@ -354,6 +355,26 @@ static bool KnowsParents(const CNode& peer, const uint256& txid)
     });
 }
 
+// In the order in which they came they would tell where a transaction comes from.
+static void HideOrder(std::vector<CInv>& items)
+{
+    const auto txs =
+        std::ranges::stable_partition(items, [](const CInv& inv) { return inv.type != MSG_TX; });
+    // Parents go first: they have more descendants than their children.
+    std::vector<std::pair<int64_t, CInv>> ranked;
+    {
+        LOCK(mempool.cs_pool);
+        for (const CInv& inv : txs) {
+            const auto entry = mempool.mapTx.find(inv.hash);
+            const int64_t nDescendants =
+                entry == mempool.mapTx.end() ? 0 : entry->GetCountWithDescendants();
+            ranked.emplace_back(-nDescendants, inv);
+        }
+    }
+    std::ranges::sort(ranked);
+    std::ranges::copy(std::views::values(ranked), txs.begin());
+}
+
 void Sending::SendInventory()
 {
     bool fTrickle = to.fWhitelisted;
@@ -381,6 +402,7 @@ void Sending::SendInventory()
             if (!fWaits) to.filterInventoryKnown.insert(inv.hash);
         }
     }
+    HideOrder(due);
     for (size_t i = 0; i < due.size(); i += MAX_INV_TO_SEND) {
         const auto first = due.begin() + i;
         const std::vector<CInv> batch(first, first + std::min(MAX_INV_TO_SEND, due.size() - i));

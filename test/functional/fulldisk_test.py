@@ -80,6 +80,23 @@ class FullDiskTest(framework.NodeTest):
         for way in ways:
             way()
 
+    def test_a_wallet_whose_database_gives_up_ends_the_node(self):
+        """A moment without files is enough for that."""
+        node = self.node()
+        node.start()
+        node.generate(102)
+        address = node.getnewaddress()
+        limits = resource.prlimit(node.process.pid, resource.RLIMIT_NOFILE)
+        resource.prlimit(node.process.pid, resource.RLIMIT_NOFILE, (0, limits[1]))
+        with self.assertRaises(framework.RPCError):
+            node.setaccount(address, "lost")
+        resource.prlimit(node.process.pid, resource.RLIMIT_NOFILE, limits)
+        self.assertEqual(node.wait(), 1)
+        self.assertIn("wallet's database has failed: Too many open files", node.stderr())
+        node.start()
+        self.assertEqual((node.getaccount(address), node.getbalance()), ("", 1000))
+        node.setaccount(address, "kept")
+
     def test_full_disk(self):
         program = self.program()
         miner = self.node()

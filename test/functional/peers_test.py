@@ -78,8 +78,9 @@ class PeersTest(framework.NodeTest):
         self.assertEqual(left.getblockcount(), 106)
 
     @staticmethod
-    def pass_a_minute(payer):
+    def pass_a_minute(payer, sent):
         """Before that it asks no peer about its payments."""
+        wait_until(lambda: set(sent) <= set(payer.getrawmempool()), "their way back into the pool")
         payer.setmocktime(int(time.time()) + 60)
 
     def test_what_was_paid_without_a_line_goes_to_the_next_peer(self):
@@ -100,7 +101,7 @@ class PeersTest(framework.NodeTest):
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
         payer.restart()
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in sent], [True, True])
-        self.pass_a_minute(payer)
+        self.pass_a_minute(payer, sent)
 
         peer.start()
         wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
@@ -133,7 +134,7 @@ class PeersTest(framework.NodeTest):
         wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
         payer.kill()
         payer.start(f"-addnode=127.0.0.1:{peer.port}")
-        self.pass_a_minute(payer)
+        self.pass_a_minute(payer, sent)
         wait_until(lambda: not any(payer.gettransaction(txid)["unsent"] for txid in sent),
                    "the note")
 

@@ -1,9 +1,12 @@
 #include "wallet/storage/db.h"
 
+#include "util/fatalerror.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
+#include "util/shutdown.h"
 #include "util/time.h"
+#include "util/translation.h"
 #include "wallet/storage/childreport.h"
 #include "wallet/storage/filelock.h"
 #include "wallet/storage/pages.h"
@@ -74,6 +77,18 @@ void RemoveLogs(const fs::path& folder)
     rmdir(folder.c_str());
 }
 
+// After some errors the database refuses everything until it is opened anew, and the node would run
+// on without its wallet. It tells of that again at each call.
+void EndNodeOnPanic(DbEnv*, u_int32_t event, void* error)
+{
+    if (event != DB_EVENT_PANIC || ShutdownRequested()) return;
+    const std::string reason = DbEnv::strerror(*static_cast<const int*>(error));
+    AbortWithFatalError("The wallet's database has failed: " + reason,
+                        tinyformat::format(_("Error: The wallet's database has failed: %s. The "
+                                             "next start restores what it has stored."),
+                                           reason));
+}
+
 }  // namespace
 
 bool IsDatabaseLog(const fs::path& file)
@@ -132,7 +147,10 @@ bool CDBEnv::Open(const fs::path& dataDir)
     if (result != 0) watch.Explain(result, logDir);
     nRefusal = watch.Error();
     if (nRefusal != 0) result = nRefusal;
-    if (result == 0) return true;
+    if (result == 0) {
+        pEnv->set_event_notify(EndNodeOnPanic);
+        return true;
+    }
     EnvShutdown();
     return LogPrintError("CDBEnv::Open: Error %d opening database environment: %s", result,
                          DbEnv::strerror(result));

@@ -27,6 +27,7 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::SizeIs;
+using testing::UnorderedElementsAreArray;
 
 namespace
 {
@@ -96,9 +97,10 @@ TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
     TestChain::ForceIntoPool(known);
     for (const CTransaction& tx : {gone, taken, known}) OfferTransaction(tx.GetHash());
     const auto first = node.Connect({}, true);
-    EXPECT_EQ(Announced(*first), Items({taken, known}));
+    EXPECT_THAT(Announced(*first), UnorderedElementsAreArray(Items({taken, known})));
     const auto second = node.Connect({}, true);
-    EXPECT_EQ(Announced(*second), Items({taken, known})) << "the first one did not ask";
+    EXPECT_THAT(Announced(*second), UnorderedElementsAreArray(Items({taken, known})))
+        << "the first one did not ask";
     second->Send("getdata", Items({taken}));
     EXPECT_EQ(second->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
     second->Send("inv", Items({known}));
@@ -117,7 +119,7 @@ TEST_F(RelayTest, OwnTransactionsThatAPeerDoesNotKeepAreOfferedToItAgain)
     }
     const auto peer = node.Connect({}, true);
     const auto fetch = [&](const std::vector<CTransaction>& txs) {
-        EXPECT_EQ(Announced(*peer), Items(txs));
+        EXPECT_THAT(Announced(*peer), UnorderedElementsAreArray(Items(txs)));
         peer->Send("getdata", Items(txs));
         for (size_t i = 0; i < txs.size(); ++i) peer->Receive("tx");
     };
@@ -172,6 +174,21 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
     offerAgain();
     EXPECT_EQ(Announced(*sender), Items({payment}));
     EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({payment}));
+}
+
+TEST_F(RelayTest, NoOrderTellsWhatCameFirst)
+{
+    const CTransaction one = Payment(1), two = Payment(2);
+    std::set<std::vector<CInv>> lots;
+    for (const std::vector<CTransaction>& txs : {std::vector{one, two}, std::vector{two, one}}) {
+        const auto peer = node.Connect({}, true);
+        {
+            LOCK(cs_main);  // in one lot
+            for (const CInv& inv : Items(txs)) node.NodeOf(*peer)->PushInventory(inv);
+        }
+        lots.insert(Announced(*peer));
+    }
+    EXPECT_THAT(lots, ElementsAre(SizeIs(2)));
 }
 
 TEST_F(RelayTest, AChildIsNotHeldBackByAParentInABlock)
