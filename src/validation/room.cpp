@@ -46,6 +46,9 @@ constexpr int64_t SECONDS_BEHIND = 1800;
 // Else a branch that does not fit would be fetched again and again.
 constexpr int64_t SECONDS_WITHOUT = 300;
 
+// There may be millions, and the node may have ended because the memory was full of them.
+constexpr size_t ERASED_AT_ONCE = 10'000;
+
 CKeyID GetKnownProducer(const CKeyID& signer, const CBlockIndex& index)
 {
     const CBlockIndex* fork = chainActive.FindFork(&index);
@@ -202,30 +205,40 @@ std::vector<BlockRoom::StoredBlock>::iterator BlockRoom::FindSurplus()
     });
 }
 
-void EraseLostBranches()
+bool EraseLostBranches()
 {
     const int final = GetFinalHeight();
-    if (final <= 0) return;
-    // Branches share blocks.
-    std::set<CBlockIndex*> kept;
-    std::set<CBlockIndex*> passed;
-    for (CBlockIndex* end : GetBranchEnds()) {
-        const bool stays = end->nHeight >= final;
-        CBlockIndex* index = stays ? end->GetAncestor(final) : end;
-        while (WasNeverConnected(*index) && (stays ? kept : passed).insert(index).second) {
-            index = index->pprev;
+    if (final <= 0) return false;
+    std::vector<bool> kept(mapBlockIndex.size());  // branches share blocks
+    ForEachOffChain([&](const CBlockIndex* index) {
+        const bool isHere = index->nChainTx != 0 && (index->nStatus & BLOCK_HAVE_DATA);
+        if (index->nHeight < final && !isHere && !WasConnected(*index)) return;
+        for (; !chainActive.Contains(index); index = index->pprev) {
+            const size_t place = mapBlockIndex.PlaceOf(*index);
+            if (kept[place]) break;
+            kept[place] = true;
         }
-    }
+    });
     std::vector<CBlockIndex*> lost;
-    std::ranges::set_difference(passed, kept, std::back_inserter(lost));
-    if (lost.empty()) return;
+    ForEachOffChain([&](CBlockIndex* index) {
+        if (!kept[mapBlockIndex.PlaceOf(*index)]) lost.push_back(index);
+    });
+    if (lost.empty()) return false;
     for (const CBlockIndex* index : lost) {
         if (!(index->nStatus & BLOCK_HAVE_DATA)) continue;
         ReleasePlace(CDiskBlockPos(index->nFile, index->nBlockFilePos));
     }
-    EraseEntries(*pblocktree, lost);
+    LogPrintMessage("Forgetting %u blocks of branches that this node never followed\n",
+                    lost.size());
+    // From the top down, since an index that lacks a parent does not load.
+    std::ranges::sort(lost, {}, &CBlockIndex::nHeight);
+    while (!lost.empty()) {
+        const auto first = lost.end() - std::min(lost.size(), ERASED_AT_ONCE);
+        EraseEntries(*pblocktree, {first, lost.end()});
+        lost.erase(first, lost.end());
+    }
     FreeReleasedPlaces();
-    LogPrintMessage("Forgot %u blocks of branches that this node never followed\n", lost.size());
+    return true;
 }
 
 void BlockRoom::GiveUp(CBlockIndex& index)

@@ -80,6 +80,10 @@ private:
 extern BlockRoom blockRoom;
 
 // Takes branches out of the stored index that this node never followed and never will, since they
-// end below the final height. Only for the end of the program, after the last write of the index:
-// the entries are still in memory, and new ones may build on them.
-void EraseLostBranches();
+// end below the final height. False when there are none. Blocks that are here stay, and the room
+// above bounds them: after a rebuilding of the index nobody can tell which were replaced, and
+// callers still ask what came since one of those.
+//
+// The entries are still in memory, and new ones may build on them. So this comes after the last
+// write of the index, or the index is loaded anew.
+bool EraseLostBranches();

@@ -22,15 +22,15 @@ namespace
 // One entry for each publisher that holds a socket.
 std::multimap<std::string, CZMQPublisher*> mapAddressPublishers;
 
-// All frames or none: the next message would be taken for the rest of half a message.
-bool SendFrames(void* socket, const std::array<std::string_view, 3>& frames)
+// All frames or none: the next message would be taken for the rest of half a message. When memory
+// is short subscribers miss a number.
+void SendFrames(void* socket, const std::array<std::string_view, 3>& frames)
 {
     std::array<zmq_msg_t, 3> messages;
     for (size_t i = 0; i < frames.size(); ++i) {
         if (zmq_msg_init_size(&messages[i], frames[i].size()) != 0) {
             while (i > 0) zmq_msg_close(&messages[--i]);
-            errno = ENOMEM;
-            return false;
+            return;
         }
         std::memcpy(zmq_msg_data(&messages[i]), frames[i].data(), frames[i].size());
     }
@@ -40,7 +40,6 @@ bool SendFrames(void* socket, const std::array<std::string_view, 3>& frames)
         sent = sent && zmq_msg_send(&message, socket, flags) != -1;
         if (!sent) zmq_msg_close(&message);
     }
-    return sent;
 }
 }  // namespace
 
@@ -97,32 +96,28 @@ void CZMQPublisher::Shutdown()
     psocket = nullptr;
 }
 
-bool CZMQPublisher::SendMessage(std::string_view body)
+void CZMQPublisher::SendMessage(std::string body)
 {
-    const std::string name = topic.GetName();
     std::string sequence(sizeof(nSequenceNumber), '\0');
     WriteLE(sequence.data(), nSequenceNumber);
-    bool sent = false;
-    thread.Run([&] { sent = SendFrames(psocket, {name, body, sequence}); });
-    if (!sent) zmqError("Unable to send ZMQ msg");
-    return sent;
+    // A block has thousands of messages, and validation waits for none of them.
+    thread.Post([socket = psocket, name = topic.GetName(), body = std::move(body), sequence] {
+        SendFrames(socket, {name, body, sequence});
+    });
 }
 
 void CZMQPublisher::Publish(const uint256& hash, const Serialize& serialize)
 {
     LogPrintCategory("zmq", "zmq: Publish %s %s\n", topic.GetName(), hash.GetHex());
-    bool sent;
     if (topic.body == ZMQBody::hash) {
         // In the byte order of its text.
-        sent = SendMessage(std::string(std::make_reverse_iterator(hash.end()),
-                                       std::make_reverse_iterator(hash.begin())));
+        SendMessage(std::string(std::make_reverse_iterator(hash.end()),
+                                std::make_reverse_iterator(hash.begin())));
+    } else if (const std::optional<CDataStream> bytes = serialize()) {
+        SendMessage(std::string(bytes->data(), bytes->size()));
     } else {
-        const std::optional<CDataStream> bytes = serialize();
-        sent = bytes && SendMessage({bytes->data(), bytes->size()});
-    }
-    if (!sent) {
-        LogPrintMessage("zmq: Message %u of %s is left out: %s cannot be published\n",
-                        nSequenceNumber, topic.GetName(), hash.GetHex());
+        LogPrintMessage("zmq: Message %u of %s is left out: %s cannot be read\n", nSequenceNumber,
+                        topic.GetName(), hash.GetHex());
     }
     ++nSequenceNumber;
 }

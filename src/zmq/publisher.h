@@ -6,7 +6,6 @@
 #include <functional>
 #include <optional>
 #include <string>
-#include <string_view>
 
 #include "util/options.h"
 
@@ -59,12 +58,12 @@ public:
     bool Initialize(void* context);
     void Shutdown();
 
-    // A message that cannot be made or sent is left out, and the log says so.
+    // A message that cannot be made is left out, and the log says so.
     void Publish(const uint256& hash, const Serialize& serialize);
 
 private:
     // Sends the topic, the body and the sequence number as one message.
-    bool SendMessage(std::string_view body);
+    void SendMessage(std::string body);
 
     const ZMQTopic& topic;
     const std::string address;

@@ -9,6 +9,8 @@
 #include <cerrno>
 #include <chrono>
 #include <climits>
+#include <optional>
+#include <utility>
 
 #include "util/log.h"
 #include "util/paths.h"
@@ -19,7 +21,9 @@ using namespace std::chrono_literals;
 namespace
 {
 constexpr rlim_t MAX_FILES = 1 << 20;  // no more can be taken between two looks
-}
+// As many messages as the library keeps for each subscriber.
+constexpr size_t MAX_WAITING = 1000;
+}  // namespace
 
 CZMQThread::CZMQThread() : thread([this] { Work(); })
 {
@@ -39,13 +43,27 @@ CZMQThread::~CZMQThread()
     thread.join();
 }
 
-void CZMQThread::Run(const std::function<void()>& function)
+void CZMQThread::Post(std::function<void()> function)
 {
     std::unique_lock lock(mutex);
-    next = &function;
+    changed.wait(lock, [this] { return waiting.size() < MAX_WAITING; });
+    waiting.push_back(std::move(function));
     changed.notify_all();
-    changed.wait(lock, [this] { return !next; });
-    errno = error;
+}
+
+void CZMQThread::Run(const std::function<void()>& function)
+{
+    std::optional<int> error;
+    Post([&] {
+        function();
+        const int reason = errno;
+        std::lock_guard lock(mutex);
+        error = reason;
+        changed.notify_all();
+    });
+    std::unique_lock lock(mutex);
+    changed.wait(lock, [&] { return error.has_value(); });
+    errno = *error;
 }
 
 void CZMQThread::Work()
@@ -55,14 +73,13 @@ void CZMQThread::Work()
     bool crowded = false;
     while (!ended) {
         const auto pause = crowded ? 10ms : 1000ms;
-        changed.wait_for(lock, pause, [this] { return next || ended; });
-        if (next) {
-            (*next)();
-            error = errno;
-            next = nullptr;
-            changed.notify_all();
-        }
+        changed.wait_for(lock, pause, [this] { return !waiting.empty() || ended; });
+        const std::vector<std::function<void()>> due = std::exchange(waiting, {});
+        lock.unlock();
+        changed.notify_all();
+        for (const auto& function : due) function();
         crowded = DropNewestSubscribers();
+        lock.lock();
     }
 }
 

@@ -6,6 +6,7 @@
 #include <functional>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 class CZMQThread
 {
@@ -14,9 +15,10 @@ public:
     ~CZMQThread();
     CZMQThread(const CZMQThread&) = delete;
 
-    // Runs the function there and waits for its end, one at a time; `errno` is then as the function
-    // left it. The function only calls the library: the node's files do not exist there, and what
-    // it logged might go to a subscriber.
+    // Has the function run there, after those before it. It only calls the library: the node's
+    // files do not exist there, and what it logged might go to a subscriber.
+    void Post(std::function<void()> function);
+    // The same, and waits for its end; `errno` is then as the function left it.
     void Run(const std::function<void()>& function);
 
 private:
@@ -26,8 +28,7 @@ private:
 
     std::mutex mutex;
     std::condition_variable changed;
-    const std::function<void()>* next = nullptr;  // under the mutex, like the next two
-    int error = 0;
+    std::vector<std::function<void()>> waiting;  // under the mutex, like the next one
     bool ended = false;
     bool separate = false;  // the files are its own; of the thread alone
     std::thread thread;

@@ -274,6 +274,11 @@ bool LoadBlockIndex()
         LoadFreePlaces();
         LoadFlags();
         if (!LoadTip()) return false;
+        // A node that ended in order has none.
+        if (EraseLostBranches()) {
+            UnloadBlockIndex();
+            return LoadBlockIndex();
+        }
         if (fMarksTakenBack) {
             CValidationState state;
             if (!FlushStateToDisk(state, FLUSH_MODE_ALWAYS)) return false;

@@ -181,11 +181,14 @@ TEST_F(RoomTest, BranchesThatWereNeverFollowedGoOnceTheyCannotBe)
     const CBlockIndex* sprout = header(shared);
     const CBlockIndex* late = header(header(shared));
     const CBlockIndex* bare = header(fork);
-    const CBlock stored = chain.MakeBlock({}, fork);
-    ASSERT_TRUE(chain.Submit(stored) && IsStored(stored));
+    // As a replaced one looks after a rebuilding.
+    const CBlock whole = chain.MakeBlock({}, fork);
+    ASSERT_TRUE(chain.Submit(whole) && IsStored(whole));
+    const CBlock loose = chain.MakeBlock({}, bare);
+    ASSERT_TRUE(chain.Submit(loose) && IsStored(loose));
     std::vector<uint256> stay = {replaced->GetBlockHash(), shared->GetBlockHash(),
-                                 late->GetBlockHash()};
-    std::vector<uint256> go = {sprout->GetBlockHash(), bare->GetBlockHash(), stored.GetHash()};
+                                 late->GetBlockHash(), whole.GetHash()};
+    std::vector<uint256> go = {sprout->GetBlockHash(), bare->GetBlockHash(), loose.GetHash()};
 
     chain.Mine(late->nHeight + MAX_BRANCH_DEPTH - chainActive.Height());
     LOCK(cs_main);
@@ -193,8 +196,8 @@ TEST_F(RoomTest, BranchesThatWereNeverFollowedGoOnceTheyCannotBe)
     LoadSettledHeight();
     ASSERT_EQ(GetFinalHeight(), late->nHeight);
     FlushStateToDisk();
-    EraseLostBranches();
     ASSERT_TRUE(chain.Restart());
+    EXPECT_FALSE(EraseLostBranches()) << "the restart has seen to it";
     for (const uint256& hash : stay) EXPECT_TRUE(LookupBlockIndex(hash));
     for (const uint256& hash : go) EXPECT_FALSE(LookupBlockIndex(hash));
 }

@@ -3,6 +3,7 @@
 #include <zmq.h>
 
 #include <algorithm>
+#include <future>
 #include <string>
 #include <thread>
 #include <vector>
@@ -20,6 +21,7 @@
 #include "util/sync.h"
 #include "zmq/interface.h"
 #include "zmq/publisher.h"
+#include "zmq/thread.h"
 
 namespace
 {
@@ -210,6 +212,18 @@ TEST_F(ZMQTest, ABlockThatCannotBeReadIsLeftOut)
         EXPECT_EQ(next.at(0), topic);
         EXPECT_EQ(Sequence(next), Sequence(heard) + 1) << "the gap shows what is missing";
     }
+}
+
+TEST(ZMQThread, NobodyWaitsForAMessage)
+{
+    CZMQThread thread;
+    std::promise<void> end;
+    int sent = 0;
+    thread.Post([busy = end.get_future().share()] { busy.wait(); });
+    thread.Post([&] { ++sent; });
+    end.set_value();
+    thread.Run([] {});
+    EXPECT_EQ(sent, 1);
 }
 
 TEST_F(ZMQTest, OptionsThatCannotWorkGiveNoInterface)
