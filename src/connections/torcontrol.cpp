@@ -2,6 +2,7 @@
 
 #include <event2/event.h>
 #include <event2/thread.h>
+#include <fcntl.h>
 
 #include <algorithm>
 #include <cassert>
@@ -60,7 +61,10 @@ Bytes ComputeCookieHash(std::string_view key, const Bytes& cookie, const Bytes& 
 // At most one byte more than the maximum, so that the caller sees that there is more.
 std::optional<std::string> ReadFileBytes(const std::filesystem::path& path, size_t nMaximum)
 {
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
+    // Who answers at the control port names the cookie's file. A pipe would never open, nor would
+    // the node end.
+    const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(fdopen(descriptor, "rb"), fclose);
     if (!file) return std::nullopt;
     std::string content(nMaximum + 1, '\0');
     content.resize(fread(content.data(), 1, content.size(), file.get()));
@@ -303,7 +307,10 @@ void TorController::auth_cb(const TorControlReply& reply)
 
 void TorController::AddOnion()
 {
-    const std::string key = strPrivateKey.empty() ? "NEW:ED25519-V3" : strPrivateKey;
+    // What answered there before may have added ports of this computer to the key.
+    const std::string key =
+        strPrivateKey.empty() ? "NEW:ED25519-V3"
+                              : strPrivateKey.substr(0, strPrivateKey.find_first_of(" \t\r\n\v\f"));
     Send(tinyformat::format("ADD_ONION %s Port=%i,127.0.0.1:%i", key, GetListenPort(),
                             GetListenPort()),
          &TorController::add_onion_cb);
@@ -327,11 +334,12 @@ void TorController::add_onion_cb(const TorControlReply& reply)
     }
     LogPrintCategory("tor", "tor: ADD_ONION succesful\n");
     std::string strServiceId;
+    const bool fNew = strPrivateKey.empty();  // only then does Tor tell a key
     for (const std::string& line : reply.vLines) {
         const auto mapping = ParseReplyMapping(line);
         if (const auto id = mapping.find("ServiceID"); id != mapping.end())
             strServiceId = id->second;
-        if (const auto key = mapping.find("PrivateKey"); key != mapping.end()) {
+        if (const auto key = mapping.find("PrivateKey"); fNew && key != mapping.end()) {
             strPrivateKey = key->second;
         }
     }

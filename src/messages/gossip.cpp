@@ -49,6 +49,18 @@ void RelayAddress(const CAddress& addr, size_t nPeers, const CConnman& connman)
     std::partial_sort(ranked.begin(), end, ranked.end());
     for (auto chosen = ranked.begin(); chosen != end; ++chosen) chosen->second->PushAddress(addr);
 }
+
+// A seed that has caught up names itself first, alone, and answers some time later. Until then a
+// new node knows nobody else who has blocks.
+void HearSeed(CNode& seed, size_t nAddresses)
+{
+    if (nAddresses > 1) {
+        seed.fDisconnect = true;
+        return;
+    }
+    LOCK(cs_main);
+    if (nPreferredDownload == 0) SetPreferredDownload(GetNodeState(seed.id), !seed.fClient);
+}
 }  // namespace
 
 bool HandleAddr(PeerMessage& message)
@@ -79,8 +91,7 @@ bool HandleAddr(PeerMessage& message)
     }
     message.connman.AddNewAddresses(reachable, from.addr, GOSSIP_TIME_PENALTY);
     if (received.size() < MAX_ADDRESSES) from.fGetAddr = false;
-    // A seed names itself first, alone, and answers some time later.
-    if (from.fOneShot && received.size() > 1) from.fDisconnect = true;
+    if (from.fOneShot) HearSeed(from, received.size());
     return true;
 }
 

@@ -39,6 +39,14 @@ class PeersTest(framework.NodeTest):
         for node in first, second:
             self.assertEqual(set(self.scores(node)), {0})
 
+    def test_a_new_node_that_knows_only_a_seed(self):
+        """It has the chain at once, however late the seed answers with addresses."""
+        seed = self.started(args=["-externalip=8.8.8.8"])
+        seed.generate(20)
+        # The proxy is none, so that nobody calls that address.
+        node = self.started(args=[f"-seednode=127.0.0.1:{seed.port}", "-proxy=127.0.0.1:1"])
+        self.expect_same_tip(seed, node)
+
     def test_restart_beside_a_command(self):
         """A command of the user that still runs does not keep the port of the node."""
         node = self.started(args=["-blocknotify=sleep 10 &"])

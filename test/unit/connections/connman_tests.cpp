@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <sys/socket.h>
 
+#include "connections/local.h"
 #include "fixture.h"
 #include "log_capture.h"
 #include "support/fewfiles.h"

@@ -193,6 +193,7 @@ TEST_F(TorTest, ProvesThatItKnowsTheCookie)
 TEST_F(TorTest, AuthenticatesAsOfferedOrNotAtAll)
 {
     const std::string cookieFile = dataDir.path / "cookie";
+    constexpr size_t PIPE = 1;  // would hold up whoever waits for its other end
     const struct {
         const char* methods;
         const char* password;
@@ -205,12 +206,17 @@ TEST_F(TorTest, AuthenticatesAsOfferedOrNotAtAll)
         {"COOKIE", "secret", 32, "No supported authentication method"},
         {"SAFECOOKIE", "", 31, "is not exactly 32 bytes"},
         {"SAFECOOKIE", "", 33, "is not exactly 32 bytes"},
+        {"SAFECOOKIE", "", PIPE, "is not exactly 32 bytes"},
         {"SAFECOOKIE", "", 0, "could not be opened"},
     };
     for (const auto& c : CASES) {
         SCOPED_TRACE(std::string(c.methods) + c.expected);
         std::filesystem::remove(cookieFile);
-        if (c.cookieSize > 0) std::ofstream(cookieFile) << std::string(c.cookieSize, 'x');
+        if (c.cookieSize == PIPE) {
+            ASSERT_EQ(mkfifo(cookieFile.c_str(), 0600), 0);
+        } else if (c.cookieSize > 0) {
+            std::ofstream(cookieFile) << std::string(c.cookieSize, 'x');
+        }
         SetArg("-torpassword", c.password);
         TorDaemon daemon([&](const std::string& command) {
             return command.starts_with("PROTOCOLINFO") ? AuthInfo(c.methods, cookieFile)
@@ -228,6 +234,29 @@ TEST_F(TorTest, AuthenticatesAsOfferedOrNotAtAll)
         EXPECT_THAT(log, testing::Not(HasSubstr("secret")));
     }
     EraseArg("-torpassword");
+}
+
+TEST_F(TorTest, AnImpostorLeavesNothingBehindForTor)
+{
+    int nServices = 0;
+    TorDaemon daemon([&](const std::string& command) {
+        if (command.starts_with("PROTOCOLINFO")) return AuthInfo("NULL");
+        if (!command.starts_with("ADD_ONION")) return OK;
+        const std::string key =
+            ++nServices == 1 ? "\"ED25519-V3:key Port=22,127.0.0.1:22\"" : "ED25519-V3:other";
+        return "250-ServiceID=aaaaaaaaaaaaaaaa\r\n250-PrivateKey=" + key + "\r\n" + OK;
+    });
+    const auto publish = [&] {
+        Begin(daemon);
+        EXPECT_TRUE(Eventually([&] { return IsPublished(); }));
+        End();
+        return daemon.Commands().back();
+    };
+    publish();
+    const std::string port = std::to_string(GetListenPort());
+    const std::string command = "ADD_ONION ED25519-V3:key Port=" + port + ",127.0.0.1:" + port;
+    EXPECT_EQ(publish(), command);
+    EXPECT_EQ(publish(), command) << "the service keeps its own key";
 }
 
 TEST_F(TorTest, ReconnectsAfterAnEndlessLineOrReply)

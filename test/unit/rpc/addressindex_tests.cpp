@@ -135,13 +135,16 @@ TEST_F(AddressCommands, LockedAndFrozenCoins)
     EXPECT_EQ(after["received"].get_int64(), before["received"].get_int64() - frozen);
 }
 
-TEST_F(AddressCommands, ACoinThatMovesMeanwhileIsCountedOnce)
+TEST_F(AddressCommands, ABlockThatComesMeanwhileCountsForAllAddressesOrNone)
 {
     chain.Mine(101);
     const CKeyID other(uint160(std::vector<unsigned char>(20, 7)));
     const std::string both =
         "{\"addresses\":[" + Address() + ",\"" + CQuenaryAddress(other).ToString() + "\"]}";
     const auto balance = [&] { return Run("getaddressbalance", both)["balance"].get_int64(); };
+    // Each block has its coinbase, of one address, and a payment, of both.
+    const auto isEven = [&] { return Run("getaddresstxids", both).size() % 2 == 0; };
+    const bool fEven = isEven();
     // Half of a coinbase moves with each block, so that no wrong sum is that of another height.
     std::set<int64_t> right{balance()};
     std::atomic<bool> done{false};
@@ -155,7 +158,10 @@ TEST_F(AddressCommands, ACoinThatMovesMeanwhileIsCountedOnce)
         done = true;
     });
     std::set<int64_t> seen;
-    while (!done) seen.insert(balance());
+    while (!done) {
+        seen.insert(balance());
+        EXPECT_EQ(isEven(), fEven);
+    }
     miner.join();
     EXPECT_THAT(right, testing::IsSupersetOf(seen));
 }

@@ -96,8 +96,9 @@ Outputs FindUnspent(const AddressKeys& addresses)
     return outputs;
 }
 
-// Coins that a block moves from one address to the other are counted once: when one came while
-// read() looked at them in turn, it reads again and the next block waits.
+// Coins that a block moves from one address to the other are counted once, and whoever asks from
+// the last height on misses nothing: when a block came while read() looked at the addresses in
+// turn, it reads again and the next block waits.
 template <typename Read>
 auto ReadAtOneTip(const Read& read)
 {
@@ -367,9 +368,10 @@ static UniValue getaddresstxids(const UniValue& params, bool fHelp)
             "[ \"transactionid\", ... ]    (array) The transaction ids, the oldest first\n");
     }
     const AddressKeys addresses = getAddressesFromParams(params);
+    const std::pair<int, int> range = ReadRange(params[0]);
     std::vector<std::pair<int, std::string>> txids;
     std::set<std::pair<int, uint256>> seen;
-    for (const auto& [key, amount] : FindChanges(addresses, ReadRange(params[0]))) {
+    for (const auto& [key, amount] : ReadAtOneTip([&] { return FindChanges(addresses, range); })) {
         if (seen.emplace(key.nHeight, key.txid).second) {
             txids.emplace_back(key.nHeight, key.txid.GetHex());
         }
