@@ -10,6 +10,7 @@
 #include "primitives/block.h"
 #include "primitives/payload_class.h"
 #include "util/log.h"
+#include "util/misc_warning.h"
 #include "util/process.h"
 #include "util/random.h"
 #include "validation/globals.h"
@@ -178,16 +179,31 @@ bool CWallet::AddToWalletIfInvolvingMe(const CTransaction& tx, const CBlock* pbl
     return true;
 }
 
+// There is room for one warning, so another one stays.
+static void WarnOfWalletFile(bool fFailing)
+{
+    const std::string warning =
+        _("Warning: The wallet file cannot be written. Make sure that there is room on the disk.");
+    if (GetMiscWarning() != (fFailing ? "" : warning)) return;
+    SetMiscWarning(fFailing ? warning : "");
+    uiInterface.NotifyAlertChanged(uint256(), CHANGE_UPDATED);
+}
+
 // Not made durable at once: the flushing thread does that, and a payment in a block comes back.
 bool CWallet::StoreTx(const CWalletTx& wtx, CWalletDB* pwalletdb)
 {
-    if (Store([&](CWalletDB& db) { return wtx.WriteToDisk(db); }, pwalletdb, false)) {
-        setUnstored.erase(wtx.GetHash());
-        return true;
+    const uint256& hash = wtx.GetHash();
+    const bool fStored =
+        Store([&](CWalletDB& db) { return wtx.WriteToDisk(db); }, pwalletdb, false);
+    if (fStored) {
+        setUnstored.erase(hash);
+    } else {
+        setUnstored.insert(hash);
+        LogPrintError("CWallet: transaction %s could not be written to the wallet file",
+                      hash.ToString());
     }
-    setUnstored.insert(wtx.GetHash());
-    return LogPrintError("CWallet: transaction %s could not be written to the wallet file",
-                         wtx.GetHash().ToString());
+    WarnOfWalletFile(!setUnstored.empty());
+    return fStored;
 }
 
 // The time to show for a transaction that was first seen in a block: between that of the newest
@@ -325,6 +341,7 @@ void CWallet::RemoveFromMemory(const uint256& hash)
     mapWallet.erase(found);
     accountSums.Remove(hash);
     setUnstored.erase(hash);
+    WarnOfWalletFile(!setUnstored.empty());
     for (const CTxIn& txin : vin) UpdateUnspent(txin.prevout);
     NotifyTransactionChanged(this, hash, CHANGE_DELETED);
 }
@@ -494,6 +511,8 @@ void CWallet::UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork, b
     }
     nLastTipTime = tip->GetBlockTime();
     if (initialDownload) return;
+    // The disk may have room again.
+    if (!setUnstored.empty()) SetBestChain(chainActive.GetLocator(tip));
     if (otherBranch) {
         ReacceptWalletTransactions();  // such payments are in no pool and do not wait
     } else {
@@ -543,10 +562,9 @@ void CWallet::SetBestChain(const CBlockLocator& locator)
 {
     LOCK(cs_wallet);
     for (const uint256& hash : std::set<uint256>(setUnstored)) {
-        StoreTx(mapWallet.at(hash), nullptr);
+        if (!StoreTx(mapWallet.at(hash), nullptr)) return;
     }
-    if (!setUnstored.empty() || nUnscannedFrom != -1 || !setScansFrom.empty() || fKeysMissing)
-        return;
+    if (nUnscannedFrom != -1 || !setScansFrom.empty() || fKeysMissing) return;
     Store([&](CWalletDB& walletdb) { return walletdb.WriteBestBlock(locator); });
 }
 

@@ -7210,6 +7210,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>交易无法保存到钱包中，因此没有发送。请确保磁盘有足够的空间。</translation>
     </message>
     <message>
+        <source>Warning: The wallet file cannot be written. Make sure that there is room on the disk.</source>
+        <translation>警告：无法写入钱包文件。请确保磁盘有足够的空间。</translation>
+    </message>
+    <message>
         <source>This wallet was restored or moved, or an older version of the program used it last. If it is your newest copy, all is well: only make a new backup soon. If there is a newer one, restore that: this one lacks the keys that were made later, and sees no payment to them.</source>
         <translation>此钱包是恢复或移动过来的，或者上次是由旧版程序使用的。如果这是您最新的副本，则一切正常：只需尽快重新备份。如有更新的副本，请恢复那一份：这一份没有此后生成的密钥，也看不到付给它们的款项。</translation>
     </message>

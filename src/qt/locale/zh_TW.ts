@@ -7210,6 +7210,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>交易無法儲存到錢包中，因此沒有送出。請確保磁碟有足夠的空間。</translation>
     </message>
     <message>
+        <source>Warning: The wallet file cannot be written. Make sure that there is room on the disk.</source>
+        <translation>警告：無法寫入錢包檔案。請確保磁碟有足夠的空間。</translation>
+    </message>
+    <message>
         <source>This wallet was restored or moved, or an older version of the program used it last. If it is your newest copy, all is well: only make a new backup soon. If there is a newer one, restore that: this one lacks the keys that were made later, and sees no payment to them.</source>
         <translation>此錢包是恢復或移動過來的，或者上次是由舊版程式使用的。如果這是您最新的副本，則一切正常：只需儘快重新備份。如有更新的副本，請恢復那一份：這一份沒有此後產生的金鑰，也看不到付給它們的款項。</translation>
     </message>

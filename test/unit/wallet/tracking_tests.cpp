@@ -7,6 +7,7 @@
 #include "mempool/txmempool.h"
 #include "script/sign.h"
 #include "support/fulldisk.h"
+#include "util/misc_warning.h"
 #include "util/paths.h"
 #include "util/time.h"
 #include "validation/activate.h"
@@ -301,10 +302,12 @@ TEST_F(TrackingTest, TheBestBlockWaitsForUnstoredPayments)
     }
     EXPECT_EQ(told, std::vector<ChangeType>{CHANGE_NEW});
     EXPECT_EQ(storedTip(), before);
-    wallet->SetBestChain(chainActive.GetLocator());
+    EXPECT_THAT(GetMiscWarning(), testing::HasSubstr("wallet file cannot be written"));
+    chain.Mine(1);
     EXPECT_EQ(storedTip(), chainActive.Tip()->GetBlockHash());
+    EXPECT_EQ(GetMiscWarning(), "");
     Load();
-    EXPECT_EQ(Depth(payment), 1);
+    EXPECT_EQ(Depth(payment), 2);
 
     // A new payment of one's own can be taken back as a whole.
     const CTransaction spend = Spend({payment}, NewScript());
@@ -314,6 +317,7 @@ TEST_F(TrackingTest, TheBestBlockWaitsForUnstoredPayments)
         EXPECT_FALSE(wallet->AddToWallet(CWalletTx(wallet.get(), spend), false, nullptr));
         wallet->RemoveFromMemory(spend.GetHash());
     }
+    EXPECT_EQ(GetMiscWarning(), "");
     EXPECT_EQ(wallet->mapWallet.size(), 1u);
     EXPECT_EQ(wallet->mapOrderedTx.size(), 1u);
     EXPECT_TRUE(Unspent(payment));
