@@ -59,7 +59,7 @@ void QuicklockVote(benchmark::State& state)
     CMutableTransaction tx;
     tx.vout.emplace_back(COIN, CScript());
     for (int height = 1; height <= INPUTS; ++height) tx.vin.emplace_back(Network::AddCoin(height));
-    const CTxLockRequest request(tx);
+    const CTransaction request(tx);
     std::vector<CTxLockVote> votes;
     for (int height = 1; height <= INPUTS; ++height) {
         for (int rank = 1; rank <= QUICKLOCK_VOTERS; ++rank) {

@@ -425,7 +425,7 @@ bool HandleBlock(PeerMessage& message)
     bool fFirstSource;
     {
         LOCK(cs_main);
-        fForce |= RemoveBlockInFlight(inv.hash);
+        fForce |= TakeBlockInFlight(from.id, inv.hash);
         fForce = fForce && TakeRoomFor(block, from);
         ReadAhead(from);
         fFirstSource = mapBlockSource.emplace(inv.hash, from.id).second;

@@ -24,10 +24,15 @@ void ProcessBlockAvailability(NodeId id);
 // While the tip is only a few blocks old, new blocks are fetched as soon as they are announced.
 bool IsTipRecent();
 
-// A request to this peer replaces one to another. The entry is null when the header is not known.
+// The peer is asked for a block, maybe in place of another one. The entry is null when the header
+// is not known.
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex);
 // Learns the line's speed from the bytes that all peers have sent so far.
 void MeasureLine(uint64_t nBytesReceived);
+// Whether any block is missing that this peer was the last to be asked for.
+bool IsAnyAwaitedFrom(NodeId id);
+// Whether the block has come from the peer, and waits until this node has time for it.
+bool HasArrived(const CNodeState& state, const uint256& hash);
 // Whether the first block that we expect of the peer is coming in as fast as our own line lets it.
 // Fetching it from another one would only make it slower.
 bool IsDelivering(const CNodeState& state);
@@ -35,8 +40,8 @@ bool IsDelivering(const CNodeState& state);
 // announce blocks first in order to keep them back, and send other messages meanwhile. This peer
 // may then be asked in its place.
 bool IsHeldBack(const uint256& hash, NodeId id);
-// False when no peer was asked for the block.
-bool RemoveBlockInFlight(const uint256& hash);
+// The peer has sent a block. False when none was asked for it.
+bool TakeBlockInFlight(NodeId id, const uint256& hash);
 
 // Chooses up to that many blocks to ask a peer for, the lowest first. When there is none because
 // another peer does not send the block on which all others stand, gives that peer, else -1.

@@ -60,18 +60,29 @@ static void StartDownloading(CNodeState& state)
 
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex)
 {
-    std::set<NodeId> setPeersAsked{id};
-    if (const auto before = mapBlocksInFlight.find(hash); before != mapBlocksInFlight.end()) {
-        setPeersAsked.merge(before->second.setPeersAsked);
-    }
-    RemoveBlockInFlight(hash);
     CNodeState& state = GetNodeState(id);
-    if (state.nBlocksInFlight == 0) StartDownloading(state);
+    if (!IsAnyAwaitedFrom(id)) StartDownloading(state);
     state.vBlocksInFlight.push_back({hash, pindex, pindex != nullptr});
     ++state.nBlocksInFlight;
     if (pindex && ++state.nBlocksInFlightValidHeaders == 1) ++nPeersWithValidatedDownloads;
-    mapBlocksInFlight[hash] = {id, std::prev(state.vBlocksInFlight.end()), GetSteadyMicros(),
-                               std::move(setPeersAsked)};
+    BlockInFlight& block = mapBlocksInFlight[hash];
+    block.peer = id;
+    block.nAskedTime = GetSteadyMicros();
+    block.nBytesBefore = state.nBytesReceived;
+    block.setPeersAsked.insert(id);
+}
+
+static bool IsAwaitedFrom(NodeId id, const uint256& hash)
+{
+    const auto found = mapBlocksInFlight.find(hash);
+    return found != mapBlocksInFlight.end() && found->second.peer == id;
+}
+
+bool IsAnyAwaitedFrom(NodeId id)
+{
+    return std::ranges::any_of(GetNodeState(id).vBlocksInFlight, [id](const QueuedBlock& block) {
+        return IsAwaitedFrom(id, block.hash);
+    });
 }
 
 void MeasureLine(uint64_t nBytesReceived)
@@ -90,55 +101,93 @@ void MeasureLine(uint64_t nBytesReceived)
     nLastBytes = nBytesReceived;
 }
 
-bool IsDelivering(const CNodeState& state)
+// Whether a peer has sent its share since then: so many bytes in so many seconds.
+static bool IsFastEnough(const CNodeState& state, uint64_t nBytesBefore, int64_t nSince)
 {
     constexpr uint64_t LEAST_SPEED = 1000;
-    const uint64_t nBytes = state.nBytesReceived - state.nBytesBeforeDownload;
     // No block is longer, so the peer sends something else.
-    if (nBytes > MAX_PROTOCOL_MESSAGE_LENGTH) return false;
+    if (state.nBytesReceived - state.nBytesBeforeDownload > MAX_PROTOCOL_MESSAGE_LENGTH) {
+        return false;
+    }
     // All peers that send blocks share the line, and none has the same part of it all the time.
     const uint64_t nShare = nLineSpeed / (4 * std::max(nPeersWithValidatedDownloads, 1));
-    const double seconds = (GetSteadyMicros() - state.nDownloadingSince) / 1e6;
-    return nBytes >= std::max(nShare, LEAST_SPEED) * seconds;
+    const double seconds = (GetSteadyMicros() - nSince) / 1e6;
+    return state.nBytesReceived - nBytesBefore >= std::max(nShare, LEAST_SPEED) * seconds;
+}
+
+bool IsDelivering(const CNodeState& state)
+{
+    return IsFastEnough(state, state.nBytesBeforeDownload, state.nDownloadingSince);
+}
+
+bool HasArrived(const CNodeState& state, const uint256& hash)
+{
+    CNode& peer = *state.node;
+    // Else it could have its messages wait for as long as it likes.
+    if (peer.fPauseSend || peer.nRequestsWaiting > 0) return false;
+    LOCK(peer.cs_vProcessMsg);
+    for (const CNetMessage& message : peer.vProcessMsg) {
+        CBlockHeader header;
+        if (message.hdr.GetCommand() != NetMsgType::BLOCK ||
+            message.vRecv.size() < GetSerializeSize(header, SER_NETWORK, PROTOCOL_VERSION)) {
+            return false;
+        }
+        CViewReader payload({message.vRecv.data(), message.vRecv.size()});
+        ::Unserialize(payload, header, SER_NETWORK, PROTOCOL_VERSION);
+        if (header.GetHash() == hash) return true;
+    }
+    return false;
+}
+
+constexpr int64_t FIRST_PATIENCE = 2000000;  // microseconds
+
+// Whether another peer that was asked for the block has had its time, and this one was not asked.
+static bool IsOverdue(const BlockInFlight& block, NodeId id, int64_t nPatience)
+{
+    if (block.setPeersAsked.contains(id)) return false;
+    // Every further peer gets more time. Outbound peers take over first: an attacker cannot have
+    // planted many of them.
+    const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
+    return GetSteadyMicros() > block.nAskedTime + (nPatience << nDoublings);
 }
 
 bool IsHeldBack(const uint256& hash, NodeId id)
 {
-    constexpr int64_t FIRST_PATIENCE = 2000000;  // microseconds
     const auto found = mapBlocksInFlight.find(hash);
     if (found == mapBlocksInFlight.end()) return false;
     const BlockInFlight& block = found->second;
-    if (block.setPeersAsked.contains(id)) return false;
-    int64_t nSince = block.nAskedTime;
-    int64_t nPatience = FIRST_PATIENCE;
-    if (const CNodeState& other = GetNodeState(block.peer); IsDelivering(other)) {
-        // What arrives may be anything, but a line that needs longer for a block would not keep up
-        // with the chain.
-        nSince = std::max(nSince, other.nDownloadingSince);
-        nPatience = GetBlockSpacing(chainActive.Height()) * 1000000;
-    }
-    // Every further peer gets more time. Outbound peers take over first: an attacker cannot have
-    // planted many of them.
-    const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
-    return GetSteadyMicros() > nSince + (nPatience << nDoublings);
+    const CNodeState& other = GetNodeState(block.peer);
+    // What arrives may be anything, but a line that needs longer for a block would not keep up with
+    // the chain.
+    const int64_t nPatience = IsFastEnough(other, block.nBytesBefore, block.nAskedTime)
+                                  ? GetBlockSpacing(chainActive.Height()) * 1000000
+                                  : FIRST_PATIENCE;
+    return IsOverdue(block, id, nPatience) && !HasArrived(other, hash);
 }
 
-bool RemoveBlockInFlight(const uint256& hash)
+bool TakeBlockInFlight(NodeId id, const uint256& hash)
 {
-    const auto found = mapBlocksInFlight.find(hash);
-    if (found == mapBlocksInFlight.end()) return false;
-    const auto entry = found->second.entry;
-    CNodeState& state = GetNodeState(found->second.peer);
-    if (entry->fValidatedHeaders && --state.nBlocksInFlightValidHeaders == 0) {
-        --nPeersWithValidatedDownloads;
+    CNodeState& state = GetNodeState(id);
+    std::list<QueuedBlock>& asked = state.vBlocksInFlight;
+    const auto arrived = std::ranges::find(asked, hash, &QueuedBlock::hash);
+    if (arrived != asked.end()) {
+        const auto remove = [&](auto block) {
+            if (block->fValidatedHeaders && --state.nBlocksInFlightValidHeaders == 0) {
+                --nPeersWithValidatedDownloads;
+            }
+            --state.nBlocksInFlight;
+            return asked.erase(block);
+        };
+        // What another peer was asked for since, and this one passed over, will not come.
+        for (auto block = asked.begin(); block != arrived;) {
+            block = IsAwaitedFrom(id, block->hash) ? std::next(block) : remove(block);
+        }
+        // The next one had to wait for this one.
+        if (arrived == asked.begin()) StartDownloading(state);
+        remove(arrived);
+        state.nStallingSince = 0;
     }
-    // The next one had to wait for this one.
-    if (entry == state.vBlocksInFlight.begin()) StartDownloading(state);
-    state.vBlocksInFlight.erase(entry);
-    --state.nBlocksInFlight;
-    state.nStallingSince = 0;
-    mapBlocksInFlight.erase(found);
-    return true;
+    return mapBlocksInFlight.erase(hash) != 0;
 }
 
 // Whether the peer's chain may become ours.
@@ -154,19 +203,26 @@ static bool IsTooEarly(const CBlockIndex* index)
            index->GetBlockTime() > GetTime() + g_nAllowableErrorTime;
 }
 
-std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCount,
-                                                         NodeId& nodeStaller)
+// The blocks that a peer can be asked for, the lowest first.
+struct Download {
+    std::vector<const CBlockIndex*> chosen;
+    NodeId waitingFor = -1;             // whom the lowest block that was asked for should come from
+    const CBlockIndex* late = nullptr;  // the lowest one that another peer should have sent by now
+    bool fWindowEnded = false;          // there are more blocks, but too far ahead
+};
+
+static Download LookForBlocks(NodeId id, size_t nCount)
 {
     // How far beyond the last common block we fetch: blocks that come too early wait on disk.
     constexpr int BLOCK_DOWNLOAD_WINDOW = 1024;
     constexpr int LOOKAHEAD = 128;
 
-    nodeStaller = -1;
-    std::vector<const CBlockIndex*> chosen;
+    Download download;
+    std::vector<const CBlockIndex*>& chosen = download.chosen;
     ProcessBlockAvailability(id);
     CNodeState& state = GetNodeState(id);
     const CBlockIndex* const best = state.pindexBestKnownBlock;
-    if (!best || !IsWorthDownloading(best)) return chosen;
+    if (!best || !IsWorthDownloading(best)) return download;
 
     const CBlockIndex*& common = state.pindexLastCommonBlock;
     if (!common) common = chainActive[std::min(best->nHeight, chainActive.Height())];
@@ -175,7 +231,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
     const int nWindowEnd = common->nHeight + BLOCK_DOWNLOAD_WINDOW;
     const bool fNextOnly = blockRoom.IsFull();
     const int nMaxHeight = std::min(best->nHeight, nWindowEnd + 1);
-    NodeId waitingFor = -1;
+    const bool fTipRecent = IsTipRecent();
     std::vector<const CBlockIndex*> next;
     for (const CBlockIndex* walk = common; walk->nHeight < nMaxHeight; walk = next.back()) {
         // Going up from a block is a search; going down is not.
@@ -187,7 +243,7 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
         for (const CBlockIndex* index : next) {
             if (!index->IsValid(BLOCK_VALID_TREE) || IsTooEarly(index) ||
                 !blockRoom.IsWorthFetching(*index)) {
-                return chosen;
+                return download;
             }
             if ((index->nStatus & BLOCK_HAVE_DATA) || chainActive.Contains(index)) {
                 if (index->nChainTx != 0) common = index;
@@ -195,17 +251,39 @@ std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCoun
             }
             const auto inFlight = mapBlocksInFlight.find(index->GetBlockHash());
             if (inFlight != mapBlocksInFlight.end()) {
-                const bool fFirst = waitingFor == -1;
-                if (fFirst) waitingFor = inFlight->second.peer;
-                if (!fFirst || !IsHeldBack(index->GetBlockHash(), id)) continue;
+                const BlockInFlight& block = inFlight->second;
+                const bool fFirst = download.waitingFor == -1;
+                if (fFirst) download.waitingFor = block.peer;
+                if (!download.late && IsOverdue(block, id, FIRST_PATIENCE)) {
+                    download.late = index;
+                }
+                if (!fFirst || !fTipRecent || !IsHeldBack(index->GetBlockHash(), id)) continue;
             }
             if (index->nHeight > nWindowEnd || (fNextOnly && index->pprev->nChainTx == 0)) {
-                if (chosen.empty() && waitingFor != id) nodeStaller = waitingFor;
-                return chosen;
+                download.fWindowEnded = true;
+                return download;
             }
             chosen.push_back(index);
-            if (chosen.size() == nCount) return chosen;
+            if (chosen.size() == nCount) return download;
         }
     }
-    return chosen;
+    return download;
+}
+
+std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCount,
+                                                         NodeId& nodeStaller)
+{
+    nodeStaller = -1;
+    Download download = LookForBlocks(id, nCount);
+    if (!download.chosen.empty()) return download.chosen;
+    if (download.fWindowEnded && download.waitingFor != id) nodeStaller = download.waitingFor;
+    // With nothing else to do, it takes over what others are late with. When they have held up a
+    // whole window, their line is far slower than its own, whatever they send.
+    if (!download.late || GetNodeState(id).nBlocksInFlight != 0) return {};
+    const uint256 hash = download.late->GetBlockHash();
+    const bool fTakesOver = download.fWindowEnded
+                                ? !HasArrived(GetNodeState(mapBlocksInFlight.at(hash).peer), hash)
+                                : IsHeldBack(hash, id);
+    if (fTakesOver) download.chosen.push_back(download.late);
+    return download.chosen;
 }

@@ -17,8 +17,8 @@ class CNode;
 bool MayGive(CNode& node, const std::string& strCommand, int64_t nSeconds);
 
 // Remembers for a while what this node has asked of a peer. Peers count by their address, whatever
-// the port. Kept in netfulfilled.dat while the node is down. Any thread
-// may call, with any lock held.
+// the port. Kept in netfulfilled.dat while the node is down. Any thread may call, with any lock
+// held.
 class CNetFulfilledRequestManager
 {
 public:

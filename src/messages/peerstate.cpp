@@ -39,9 +39,9 @@ const std::map<NodeId, CNodeState>& GetNodeStates()
     return mapNodeState;
 }
 
-void AddNodeState(const CNode& node)
+void AddNodeState(CNode& node)
 {
-    CNodeState state;
+    CNodeState state{&node};
     state.address = node.addr;
     state.name = node.addrName;
     mapNodeState.emplace(node.id, std::move(state));
@@ -50,7 +50,7 @@ void AddNodeState(const CNode& node)
 void RemoveNodeState(NodeId id)
 {
     const CNodeState& state = GetNodeState(id);
-    for (const QueuedBlock& block : state.vBlocksInFlight) mapBlocksInFlight.erase(block.hash);
+    std::erase_if(mapBlocksInFlight, [id](const auto& entry) { return entry.second.peer == id; });
     std::erase_if(mapBlockSource, [id](const auto& entry) { return entry.second == id; });
     nHeaderQuestions -= state.nHeadersDeadline != 0;
     nPreferredDownload -= state.fPreferredDownload;

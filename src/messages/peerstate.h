@@ -40,7 +40,7 @@ bool ChargeSender(NodeId id, const CValidationState& state);
 // Like Misbehaving, but takes cs_main itself.
 void PunishPeer(NodeId id, int howmuch);
 
-// A block that was asked for and is not here yet.
+// A block that a peer was asked for and has not sent yet.
 struct QueuedBlock {
     uint256 hash;
     const CBlockIndex* pindex;  // null when its header was not known at that time
@@ -56,6 +56,7 @@ struct CBlockReject {
 
 // Times are in microseconds of the steady clock.
 struct CNodeState {
+    CNode* node;
     CService address;
     std::string name;
     bool fCurrentlyConnected = false;  // we connected to it and the handshake is complete
@@ -78,7 +79,9 @@ struct CNodeState {
     bool fHeadersAsked = false;  // it had its time to answer
     bool fHeadersEnded = false;  // it has told of all blocks that it knows
 
-    std::list<QueuedBlock> vBlocksInFlight;  // in the order of the requests
+    // In the order of the requests, in which it answers. Another peer may be asked for one
+    // meanwhile; it stays here, or a slow peer would be asked for ever more.
+    std::list<QueuedBlock> vBlocksInFlight;
     // What other threads do for the first messages in its queue, all of them blocks; null where
     // nothing could be begun.
     std::deque<std::shared_ptr<BlockAhead>> blocksAhead;
@@ -106,7 +109,7 @@ CNodeState* FindNodeState(NodeId id);
 // Of a peer that is connected.
 CNodeState& GetNodeState(NodeId id);
 const std::map<NodeId, CNodeState>& GetNodeStates();
-void AddNodeState(const CNode& node);
+void AddNodeState(CNode& node);
 // Takes the peer's part out of everything below.
 void RemoveNodeState(NodeId id);
 // Whether blocks are fetched from this peer rather than from others.
@@ -120,11 +123,11 @@ extern uint64_t nLineSpeed;
 
 struct BlockInFlight {
     NodeId peer;
-    std::list<QueuedBlock>::iterator entry;
     int64_t nAskedTime;              // microseconds
+    uint64_t nBytesBefore;           // what it had sent by then
     std::set<NodeId> setPeersAsked;  // this one and those before it
 };
-// A block is asked of one peer at a time.
+// The blocks that are still missing, with the peer that was asked last.
 extern std::map<uint256, BlockInFlight> mapBlocksInFlight;
 // The peers that delivered the blocks that are being checked.
 extern std::map<uint256, NodeId> mapBlockSource;

@@ -446,23 +446,6 @@ void Sending::RepeatOffers()
     PushWhenFull(NetMsgType::GETDATA, questions, 1);
 }
 
-// Whether the block is here, and waits until this node has time for it.
-static bool HasArrived(CNode& peer, const uint256& hash)
-{
-    int nBlocks = 0;  // no more are asked for at a time
-    LOCK(peer.cs_vProcessMsg);
-    for (const CNetMessage& message : peer.vProcessMsg) {
-        if (message.hdr.GetCommand() != NetMsgType::BLOCK) continue;
-        if (++nBlocks > MAX_BLOCKS_IN_TRANSIT_PER_PEER) break;
-        CViewReader payload({message.vRecv.data(), message.vRecv.size()});
-        CBlockHeader header;
-        if (payload.size() < GetSerializeSize(header, SER_NETWORK, PROTOCOL_VERSION)) continue;
-        ::Unserialize(payload, header, SER_NETWORK, PROTOCOL_VERSION);
-        if (header.GetHash() == hash) return true;
-    }
-    return false;
-}
-
 void Sending::CheckBlockDownload()
 {
     state->nBytesReceived = to.nRecvBytes;
@@ -473,8 +456,9 @@ void Sending::CheckBlockDownload()
     const int nOthers = nPeersWithValidatedDownloads - (state->nBlocksInFlightValidHeaders > 0);
     const int64_t nTimeout = GetBlockSpacing(chainActive.Height()) *
                              (BLOCK_DOWNLOAD_TIMEOUT + nOthers * BLOCK_DOWNLOAD_TIMEOUT_PER_PEER);
-    if (!fStalls && now <= state->nDownloadingSince + nTimeout) return;
-    if (HasArrived(to, state->vBlocksInFlight.front().hash)) {
+    const bool fLate = now > state->nDownloadingSince + nTimeout && IsAnyAwaitedFrom(to.id);
+    if (!fStalls && !fLate) return;
+    if (HasArrived(*state, state->vBlocksInFlight.front().hash)) {
         state->nStallingSince = 0;
         state->nDownloadingSince = now;
         return;
@@ -513,6 +497,7 @@ void Sending::RequestBlocks(std::vector<CInv>& requests)
         MarkBlockAsInFlight(to.id, hash, nullptr);
         if (state->nBlocksInFlight == MAX_BLOCKS_IN_TRANSIT_PER_PEER) return;
     }
+    const bool fIdle = state->nBlocksInFlight == 0;
     NodeId nodeStaller;
     for (const CBlockIndex* index : FindNextBlocksToDownload(
              to.id, MAX_BLOCKS_IN_TRANSIT_PER_PEER - state->nBlocksInFlight, nodeStaller)) {
@@ -522,7 +507,7 @@ void Sending::RequestBlocks(std::vector<CInv>& requests)
         LogPrintCategory("net", "Requesting block %s (%d) peer=%d\n", hash.ToString(),
                          index->nHeight, to.id);
     }
-    if (state->nBlocksInFlight != 0 || nodeStaller == -1) return;
+    if (!fIdle || nodeStaller == -1) return;
     CNodeState& staller = GetNodeState(nodeStaller);
     if (staller.nStallingSince != 0) return;
     staller.nStallingSince = now;

@@ -72,7 +72,7 @@ void CQuicklock::TryToFinalizeLockCandidate(const uint256& txid)
     CTxLockCandidate& candidate = found->second;
     if (!candidate.IsFullyVoted() || !IsAvailable() || candidate.fAnnounced) return;
     // Only what no later block can forbid is as good as mined.
-    if (DependsOnPermission(candidate.txLockRequest)) return;
+    if (DependsOnPermission(*candidate.request)) return;
     LogPrintCategory("quicklock",
                      "CQuicklock::TryToFinalizeLockCandidate -- Transaction Lock is ready to "
                      "complete, txid=%s\n",
@@ -81,12 +81,12 @@ void CQuicklock::TryToFinalizeLockCandidate(const uint256& txid)
     LockTransactionInputs(candidate);
     if (!IsLockedQuicklockTransaction(txid)) return;
     candidate.fAnnounced = true;
-    vecCompletedLocks.push_back(candidate.txLockRequest);
+    vecCompletedLocks.push_back(candidate.request);
 }
 
 bool CQuicklock::ResolveConflicts(const CTxLockCandidate& candidate)
 {
-    const CTxLockRequest& request = candidate.txLockRequest;
+    const CTransaction& request = *candidate.request;
     const uint256& txid = request.GetHash();
     for (const CTxIn& in : request.vin) {
         if (uint256 owner; GetLockedOutPointTxHash(in.prevout, owner) && owner != txid) {
@@ -118,7 +118,7 @@ void CQuicklock::DropDoubleLock(uint256 txid, uint256 rival)
 
 void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
 {
-    const uint256& txid = candidate.txLockRequest.GetHash();
+    const uint256& txid = candidate.request->GetHash();
     for (const auto& [outpoint, tally] : candidate.mapOutPointLocks) {
         mapLockedOutpointTxs.emplace(outpoint, txid);
     }
@@ -128,13 +128,13 @@ void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
 
 void CQuicklock::AnnounceLocks()
 {
-    std::vector<CTransaction> completed;
+    std::vector<CTransactionPtr> completed;
     std::vector<uint256> changed;
     {
         LOCK(cs_quicklock);
         completed.swap(vecCompletedLocks);
         changed.swap(vecChangedLocks);
     }
-    for (const CTransaction& tx : completed) UpdateLockedTransaction(tx);
+    for (const CTransactionPtr& tx : completed) UpdateLockedTransaction(*tx);
     for (const uint256& txid : changed) UpdateWallet(txid);
 }

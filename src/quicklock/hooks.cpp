@@ -11,7 +11,7 @@ bool HasTxLockRequest(const uint256& txid)
 
 bool IsValidLockRequest(const CTransaction& tx)
 {
-    return CTxLockRequest(tx).IsValid();
+    return IsLockable(tx);
 }
 
 bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid)
@@ -21,18 +21,18 @@ bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid)
 
 bool ProcessLockRequest(const CTransaction& tx, CConnman& connman)
 {
-    return quicklock.ProcessTxLockRequest(CTxLockRequest(tx), connman);
+    return quicklock.ProcessTxLockRequest(tx, connman);
 }
 
 void AcceptLockRequest(const CTransaction& tx, CConnman& connman)
 {
-    quicklock.AcceptLockRequest(CTxLockRequest(tx));
+    quicklock.AcceptLockRequest(tx);
     quicklock.Vote(tx.GetHash(), connman);
 }
 
 void RejectLockRequest(const CTransaction& tx)
 {
-    quicklock.RejectLockRequest(CTxLockRequest(tx));
+    quicklock.RejectLockRequest(tx);
 }
 
 void ForgetLockRequest(const CTransaction& tx)
@@ -47,7 +47,7 @@ bool HasRejectedRival(const CTransaction& tx)
 
 bool CanRequestLock(const CTransaction& tx)
 {
-    return quicklock.CanRequestLock(CTxLockRequest(tx));
+    return quicklock.CanRequestLock(tx);
 }
 
 CAmount GetLockRequestFee(const CTransaction& tx)

@@ -49,22 +49,19 @@ CTxLockCandidate& CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)
 
 bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman)
 {
-    auto kept = mapAcceptedLockRequests.find(txid);
-    if (kept == mapAcceptedLockRequests.end()) {
-        kept = mapRejectedLockRequests.find(txid);
-        if (kept == mapRejectedLockRequests.end()) return false;
-    }
-    if (!HasEnoughOrphanVotes(kept->second.request)) return false;
+    const auto rejected = mapRejectedLockRequests.find(txid);
+    if (rejected == mapRejectedLockRequests.end()) return false;
+    const CTransactionPtr request = rejected->second.request;  // a double lock erases that record
+    if (!HasEnoughOrphanVotes(*request)) return false;
     LogPrintCategory("quicklock",
                      "CQuicklock::ProcessTxLockVote -- Found enough orphan votes, reprocessing "
                      "Transaction Lock Request: txid=%s\n",
                      txid.ToString());
-    // A copy, since a double lock erases the one that is kept.
-    ProcessTxLockRequest(CTxLockRequest(kept->second.request), connman);
+    ProcessTxLockRequest(*request, connman);
     return true;
 }
 
-bool CQuicklock::HasEnoughOrphanVotes(const CTxLockRequest& request) const
+bool CQuicklock::HasEnoughOrphanVotes(const CTransaction& request) const
 {
     return std::ranges::all_of(request.vin, [&](const CTxIn& in) {
         return IsEnoughOrphanVotesForTxAndOutPoint(request.GetHash(), in.prevout);
@@ -112,7 +109,7 @@ int64_t CQuicklock::GetAverageMasternodeOrphanVoteTime() const
 // The request has come. Peers have heard of these votes already.
 void CQuicklock::CountOrphanVotes(CTxLockCandidate& candidate)
 {
-    const auto orphans = mapOrphanLockVotes.find(candidate.txLockRequest.GetHash());
+    const auto orphans = mapOrphanLockVotes.find(candidate.request->GetHash());
     if (orphans == mapOrphanLockVotes.end()) return;
     const std::set<uint256> hashes = orphans->second;
     for (const uint256& hash : hashes) {

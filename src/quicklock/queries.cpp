@@ -44,17 +44,14 @@ bool CQuicklock::IsAvailable() const
 
 bool CQuicklock::HasTxLockRequest(const uint256& txid) const
 {
-    LOCK(cs_quicklock);
-    const CTxLockCandidate* candidate = FindCandidate(txid);
-    return candidate && candidate->HasRequest();
+    return GetTxLockRequest(txid) != nullptr;
 }
 
-bool CQuicklock::GetTxLockRequest(const uint256& txid, CTxLockRequest& requestRet) const
+CTransactionPtr CQuicklock::GetTxLockRequest(const uint256& txid) const
 {
     LOCK(cs_quicklock);
-    if (!HasTxLockRequest(txid)) return false;
-    requestRet = FindCandidate(txid)->txLockRequest;
-    return true;
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    return candidate ? candidate->request : nullptr;
 }
 
 bool CQuicklock::GetTxLockVote(const uint256& hash, CTxLockVote& voteRet) const
@@ -69,7 +66,8 @@ bool CQuicklock::GetTxLockVote(const uint256& hash, CTxLockVote& voteRet) const
 bool CQuicklock::AlreadyHave(const uint256& hash) const
 {
     LOCK(cs_quicklock);
-    return mapAcceptedLockRequests.contains(hash) || mapRejectedLockRequests.contains(hash) ||
+    const CTxLockCandidate* candidate = FindCandidate(hash);
+    return (candidate && candidate->fAccepted) || mapRejectedLockRequests.contains(hash) ||
            mapLockVotes.contains(hash);
 }
 

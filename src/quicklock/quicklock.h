@@ -35,7 +35,8 @@ public:
     bool IsAvailable() const;
     // Votes alone make no request.
     bool HasTxLockRequest(const uint256& txid) const;
-    bool GetTxLockRequest(const uint256& txid, CTxLockRequest& requestRet) const;
+    // Null when there is none.
+    CTransactionPtr GetTxLockRequest(const uint256& txid) const;
     bool GetTxLockVote(const uint256& hash, CTxLockVote& voteRet) const;
     // An accepted or rejected request, or a valid vote.
     bool AlreadyHave(const uint256& hash) const;
@@ -61,14 +62,14 @@ public:
     // a cheat can name another user's coin in a transaction that he cannot sign.
 
     // Whether peers would take this request of our own, and masternodes could lock it.
-    bool CanRequestLock(const CTxLockRequest& request) const;
+    bool CanRequestLock(const CTransaction& request) const;
     // Starts or joins the vote on a request. False when there can be none.
-    bool ProcessTxLockRequest(const CTxLockRequest& request, CConnman& connman);
+    bool ProcessTxLockRequest(const CTransaction& request, CConnman& connman);
     // Its transaction is in the pool.
-    void AcceptLockRequest(const CTxLockRequest& request);
+    void AcceptLockRequest(const CTransaction& request);
     // Its transaction lost to another. Its votes still count, to catch masternodes that vote for
     // both.
-    void RejectLockRequest(const CTxLockRequest& request);
+    void RejectLockRequest(const CTransaction& request);
     // Its transaction is of no use, and leaves no trace. A request that was accepted, rejected or
     // locked stays.
     void ForgetLockRequest(const uint256& txid);
@@ -95,8 +96,8 @@ public:
     void Clear();
 
 private:
-    struct KeptRequest {
-        CTxLockRequest request;
+    struct RejectedRequest {
+        CTransactionPtr request;
         LockAge age;
     };
     using VoteMap = std::map<uint256, CTxLockVote>;
@@ -112,9 +113,9 @@ private:
     bool HasBacking(const CTxLockCandidate& candidate) const;
 
     // requests.cpp
-    void WarnOfRivals(const CTxLockRequest& request) const;
-    bool CreateTxLockCandidate(const CTxLockRequest& request);
-    void KeepAsRejected(const CTxLockRequest& request);
+    void WarnOfRivals(const CTransaction& request) const;
+    bool CreateTxLockCandidate(const CTransaction& request);
+    void KeepAsRejected(const CTransactionPtr& request);
     // Counts the votes that have waited for the pool's verdict.
     void CountEarlyVotes(const uint256& txid);
 
@@ -137,7 +138,7 @@ private:
     bool ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
     CTxLockCandidate& CreateEmptyTxLockCandidate(const uint256& txid);
     bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
-    bool HasEnoughOrphanVotes(const CTxLockRequest& request) const;
+    bool HasEnoughOrphanVotes(const CTransaction& request) const;
     bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
     bool CheckOrphanVoteRate(const CTxLockVote& vote);
     int64_t GetAverageMasternodeOrphanVoteTime() const;
@@ -165,7 +166,7 @@ private:
     // With its requests and its entries for its inputs; its votes stay known.
     void EraseCandidate(uint256 txid);
     void EraseCandidateAndVotes(uint256 txid);
-    void EraseRequests(uint256 txid);
+    void ForgetRejected(uint256 txid);
     VoteMap::iterator EraseVote(VoteMap::iterator stored);
 
     std::atomic<int> nCachedBlockHeight{0};
@@ -173,8 +174,7 @@ private:
 
     mutable CCriticalSection cs_quicklock;  // guards the rest
     std::map<uint256, CTxLockCandidate> mapLockCandidates;
-    std::map<uint256, KeptRequest> mapAcceptedLockRequests;
-    std::map<uint256, KeptRequest> mapRejectedLockRequests;
+    std::map<uint256, RejectedRequest> mapRejectedLockRequests;
     std::map<COutPoint, uint256> mapRejectedSpends;
 
     // Only valid votes, by their hash.
@@ -194,7 +194,7 @@ private:
     // rival.
     std::map<COutPoint, uint256> mapOwnVotes;
     // Locked, and the listeners have not been told yet.
-    std::vector<CTransaction> vecCompletedLocks;
+    std::vector<CTransactionPtr> vecCompletedLocks;
     // Locked payments that users may see in another light, and the wallet has not been told yet.
     std::vector<uint256> vecChangedLocks;
 };

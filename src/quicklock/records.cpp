@@ -118,59 +118,54 @@ CAmount GetLockFee(size_t nInputs, size_t nBytes)
                     GetDefaultRelayFee(fVIP0001ActiveAtTip).GetFee(nBytes));
 }
 
-CAmount CTxLockRequest::GetMinFee() const
+static bool IsLockableWithFee(const CTransaction& tx, CAmount nLeastFee)
 {
-    return GetFeeForVotes(vin.size());
-}
-
-bool CTxLockRequest::IsValid() const
-{
-    return IsValidWithFee(GetMinFee());
-}
-
-bool CTxLockRequest::DeservesVotes() const
-{
-    return IsValidWithFee(
-        GetLockFee(vin.size(), ::GetSerializeSize(*this, SER_NETWORK, PROTOCOL_VERSION)));
-}
-
-bool CTxLockRequest::IsValidWithFee(CAmount nLeastFee) const
-{
-    if (vout.empty()) return false;
-    if (vin.size() > MANY_INPUTS) {
+    if (tx.vout.empty()) return false;
+    if (tx.vin.size() > MANY_INPUTS) {
         LogPrintCategory("quicklock", "CTxLockRequest::IsValid -- WARNING: Too many inputs: tx=%s",
-                         ToString());
+                         tx.ToString());
     }
     LOCK(cs_main);
-    if (!CheckFinalTx(*this)) {
+    if (!CheckFinalTx(tx)) {
         LogPrintCategory("quicklock", "CTxLockRequest::IsValid -- Transaction is not final: tx=%s",
-                         ToString());
+                         tx.ToString());
         return false;
     }
-    const std::optional<CAmount> nValueIn = SumMatureInputs(*this);
+    const std::optional<CAmount> nValueIn = SumMatureInputs(tx);
     if (!nValueIn) return false;
     if (*nValueIn > GetMaxLockValue()) {
         LogPrintCategory(
             "quicklock",
             "CTxLockRequest::IsValid -- Transaction value too high: nValueIn=%d, tx=%s", *nValueIn,
-            ToString());
+            tx.ToString());
         return false;
     }
-    const std::optional<CAmount> nValueOut = SumOutputs(*this);
+    const std::optional<CAmount> nValueOut = SumOutputs(tx);
     if (!nValueOut) return false;
     if (const CAmount nFee = *nValueIn - *nValueOut; nFee < nLeastFee) {
         LogPrintCategory("quicklock",
                          "CTxLockRequest::IsValid -- did not include enough fees in transaction: "
                          "fees=%d, tx=%s",
-                         nFee, ToString());
+                         nFee, tx.ToString());
         return false;
     }
     return true;
 }
 
-int CTxLockRequest::GetMaxSignatures() const
+bool IsLockable(const CTransaction& tx)
 {
-    return static_cast<int>(vin.size()) * QUICKLOCK_VOTERS;
+    return IsLockableWithFee(tx, GetFeeForVotes(tx.vin.size()));
+}
+
+bool DeservesVotes(const CTransaction& tx)
+{
+    return IsLockableWithFee(
+        tx, GetLockFee(tx.vin.size(), ::GetSerializeSize(tx, SER_NETWORK, PROTOCOL_VERSION)));
+}
+
+int GetMaxSignatures(const CTransaction& tx)
+{
+    return static_cast<int>(tx.vin.size()) * QUICKLOCK_VOTERS;
 }
 
 LockAge::LockAge() : nTimeCreated(GetSteadyTime()) {}
@@ -307,9 +302,15 @@ bool COutPointLock::HasBacking(const CoinVoters& voters) const
     return standing.size() >= QUICKLOCK_VOTES_REQUIRED;
 }
 
-void CTxLockCandidate::AddOutPointLock(const COutPoint& outpoint)
+bool CTxLockCandidate::Spends(const COutPoint& outpoint) const
 {
-    mapOutPointLocks.try_emplace(outpoint, outpoint);
+    return request && std::ranges::any_of(request->vin,
+                                          [&](const CTxIn& in) { return in.prevout == outpoint; });
+}
+
+COutPointLock& CTxLockCandidate::GetTally(const COutPoint& outpoint)
+{
+    return mapOutPointLocks.try_emplace(outpoint, outpoint).first->second;
 }
 
 bool CTxLockCandidate::HasMasternodeVoted(const COutPoint& outpoint,
@@ -328,7 +329,8 @@ int CTxLockCandidate::CountVotes() const
 
 bool CTxLockCandidate::IsFullyVoted() const
 {
-    return !mapOutPointLocks.empty() && std::ranges::all_of(mapOutPointLocks, [](const auto& in) {
-        return in.second.IsReady();
-    });
+    return request && std::ranges::all_of(request->vin, [this](const CTxIn& in) {
+               const auto tally = mapOutPointLocks.find(in.prevout);
+               return tally != mapOutPointLocks.end() && tally->second.IsReady();
+           });
 }

@@ -35,25 +35,13 @@ bool GetLockVoterRank(const COutPoint& masternode, int nCoinHeight, int& nRankRe
 // they vote, and what nodes relay its size for, or it might never be mined.
 CAmount GetLockFee(size_t nInputs, size_t nBytes);
 
-// A transaction whose sender asks for a lock of its inputs.
-class CTxLockRequest : public CTransaction
-{
-public:
-    CTxLockRequest() = default;
-    explicit CTxLockRequest(const CTransaction& tx) : CTransaction(tx) {}
-
-    // Whether its inputs are confirmed, its amount is within the limit and its fee is high enough.
-    // Runs no script. Takes cs_main.
-    bool IsValid() const;
-    CAmount GetMinFee() const;
-    // Whether masternodes vote for it, too: it pays the whole fee for a lock.
-    bool DeservesVotes() const;
-    // The votes that it has when every masternode that may vote has voted.
-    int GetMaxSignatures() const;
-
-private:
-    bool IsValidWithFee(CAmount nLeastFee) const;
-};
+// Whether the inputs of a transaction could be locked: they are confirmed, its amount is within the
+// limit and its fee is high enough. Runs no script. Takes cs_main.
+bool IsLockable(const CTransaction& tx);
+// Whether masternodes vote for it, too: it pays the whole fee for a lock.
+bool DeservesVotes(const CTransaction& tx);
+// The votes that it has when every masternode that may vote has voted.
+int GetMaxSignatures(const CTransaction& tx);
 
 // What votes and candidates are aged by. Never sent.
 struct LockAge {
@@ -146,14 +134,15 @@ private:
 class CTxLockCandidate : public LockAge
 {
 public:
-    CTxLockRequest txLockRequest;  // empty while only votes have come
-    std::map<COutPoint, COutPointLock> mapOutPointLocks;
+    CTransactionPtr request;                              // null while only votes have come
+    bool fAccepted = false;                               // it was in the pool
+    std::map<COutPoint, COutPointLock> mapOutPointLocks;  // of the inputs that have votes
     // Every vote that the manager stores for the transaction, counted or not.
     std::set<uint256> setVoteHashes;
     bool fAnnounced = false;  // the listeners were told of its lock
 
-    bool HasRequest() const { return !txLockRequest.GetHash().IsNull(); }
-    void AddOutPointLock(const COutPoint& outpoint);
+    bool Spends(const COutPoint& outpoint) const;
+    COutPointLock& GetTally(const COutPoint& outpoint);
     bool HasMasternodeVoted(const COutPoint& outpoint, const COutPoint& masternode) const;
     int CountVotes() const;
     bool IsFullyVoted() const;

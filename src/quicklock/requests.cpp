@@ -3,14 +3,22 @@
 
 #include "assets/permissions.h"
 #include "chain/chain.h"
+#include "mempool/txmempool.h"
 #include "messages/txrelay.h"
 #include "util/log.h"
 #include "util/time.h"
 
-bool CQuicklock::CanRequestLock(const CTxLockRequest& request) const
+// The pool's copy, if it has the transaction: a request takes no memory beside it.
+static CTransactionPtr Share(const CTransaction& tx)
+{
+    CTransactionPtr pooled = mempool.get(tx.GetHash());
+    return pooled ? pooled : std::make_shared<const CTransaction>(tx);
+}
+
+bool CQuicklock::CanRequestLock(const CTransaction& request) const
 {
     if (IsAvailable() && HasOnlyPayments(request, true) && !DependsOnPermission(request) &&
-        request.DeservesVotes()) {
+        DeservesVotes(request)) {
         return true;
     }
     LogPrintMessage("CQuicklock::CanRequestLock -- cannot be locked, txid=%s\n",
@@ -19,7 +27,7 @@ bool CQuicklock::CanRequestLock(const CTxLockRequest& request) const
 }
 
 // Neither refuses the request: the votes decide.
-void CQuicklock::WarnOfRivals(const CTxLockRequest& request) const
+void CQuicklock::WarnOfRivals(const CTransaction& request) const
 {
     const uint256& txid = request.GetHash();
     for (const CTxIn& in : request.vin) {
@@ -42,7 +50,7 @@ void CQuicklock::WarnOfRivals(const CTxLockRequest& request) const
     }
 }
 
-bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest& request, CConnman&)
+bool CQuicklock::ProcessTxLockRequest(const CTransaction& request, CConnman&)
 {
     LOCK2(cs_main, cs_quicklock);
     const uint256 txid = request.GetHash();
@@ -59,21 +67,20 @@ bool CQuicklock::ProcessTxLockRequest(const CTxLockRequest& request, CConnman&)
     return true;
 }
 
-bool CQuicklock::CreateTxLockCandidate(const CTxLockRequest& request)
+bool CQuicklock::CreateTxLockCandidate(const CTransaction& request)
 {
-    if (!request.IsValid()) return false;
+    if (!IsLockable(request)) return false;
     const std::string id = request.GetHash().ToString();
     const auto [place, fNew] = mapLockCandidates.try_emplace(request.GetHash());
     CTxLockCandidate& candidate = place->second;
-    if (candidate.HasRequest()) {
+    if (candidate.request) {
         LogPrintCategory("quicklock", "CQuicklock::CreateTxLockCandidate -- seen, txid=%s\n", id);
         return true;
     }
-    candidate.txLockRequest = request;
+    candidate.request = Share(request);
     candidate.nTimeCreated = GetSteadyTime();  // early votes take nothing of its time
     LogPrintMessage("CQuicklock::CreateTxLockCandidate -- %s, txid=%s\n",
                     fNew ? "new" : "update empty", id);
-    for (const CTxIn& in : request.vin) candidate.AddOutPointLock(in.prevout);
     return true;
 }
 
@@ -85,29 +92,36 @@ void CQuicklock::CountEarlyVotes(const uint256& txid)
     TryToFinalizeLockCandidate(txid);
 }
 
-void CQuicklock::AcceptLockRequest(const CTxLockRequest& request)
+void CQuicklock::AcceptLockRequest(const CTransaction& request)
 {
     LOCK(cs_main);
     {
         LOCK(cs_quicklock);
-        mapAcceptedLockRequests.try_emplace(request.GetHash(), KeptRequest{request, {}});
+        // There is none when its votes made a double lock.
+        const auto candidate = mapLockCandidates.find(request.GetHash());
+        if (candidate != mapLockCandidates.end()) {
+            candidate->second.fAccepted = true;
+            candidate->second.request = Share(request);
+        }
         CountEarlyVotes(request.GetHash());
     }
     AnnounceLocks();
 }
 
-void CQuicklock::KeepAsRejected(const CTxLockRequest& request)
+void CQuicklock::KeepAsRejected(const CTransactionPtr& request)
 {
-    mapRejectedLockRequests.try_emplace(request.GetHash(), KeptRequest{request, {}});
-    for (const CTxIn& in : request.vin) mapRejectedSpends.emplace(in.prevout, request.GetHash());
+    const uint256& txid = request->GetHash();
+    mapRejectedLockRequests.try_emplace(txid, RejectedRequest{request, {}});
+    for (const CTxIn& in : request->vin) mapRejectedSpends.emplace(in.prevout, txid);
 }
 
-void CQuicklock::RejectLockRequest(const CTxLockRequest& request)
+void CQuicklock::RejectLockRequest(const CTransaction& request)
 {
     LOCK(cs_main);
     {
         LOCK(cs_quicklock);
-        KeepAsRejected(request);
+        const CTxLockCandidate* candidate = FindCandidate(request.GetHash());
+        if (candidate) KeepAsRejected(candidate->request);
         CountEarlyVotes(request.GetHash());
     }
     AnnounceLocks();
@@ -120,7 +134,9 @@ void CQuicklock::ForgetLockRequest(const uint256& txid)
         LOCK(cs_quicklock);
         // A lock binds this node also when its own pool is stricter than the masternodes'.
         const CTxLockCandidate* candidate = FindCandidate(txid);
-        if (candidate && HasEnoughOrphanVotes(candidate->txLockRequest)) CountEarlyVotes(txid);
+        if (candidate && candidate->request && HasEnoughOrphanVotes(*candidate->request)) {
+            CountEarlyVotes(txid);
+        }
         if (!AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidateAndVotes(txid);
     }
     AnnounceLocks();

@@ -80,7 +80,7 @@ void CQuicklock::DropLocksAgainst(const CTransaction& tx)
 
 void CQuicklock::DropLock(uint256 txid)
 {
-    const CTxLockRequest request = mapLockCandidates.at(txid).txLockRequest;
+    const CTransactionPtr request = mapLockCandidates.at(txid).request;
     EraseCandidate(txid);
     KeepAsRejected(request);
 }
@@ -106,14 +106,12 @@ void CQuicklock::RemoveWhatIsOver()
     std::erase_if(mapOwnVotes, [](const auto& own) { return GetUTXOHeight(own.first) < 0; });
 
     std::vector<uint256> stranded;
-    for (const auto* requests : {&mapAcceptedLockRequests, &mapRejectedLockRequests}) {
-        for (const auto& [txid, kept] : *requests) {
-            if (kept.age.IsOlderThan(STRANDED_SECONDS) && !HasTxLockRequest(txid)) {
-                stranded.push_back(txid);
-            }
+    for (const auto& [txid, rejected] : mapRejectedLockRequests) {
+        if (rejected.age.IsOlderThan(STRANDED_SECONDS) && !HasTxLockRequest(txid)) {
+            stranded.push_back(txid);
         }
     }
-    for (const uint256& txid : stranded) EraseRequests(txid);
+    for (const uint256& txid : stranded) ForgetRejected(txid);
 
     std::erase_if(mapMasternodeOrphanVoteExpiry, [now = GetSteadyTime()](const auto& entry) {
         if (entry.second >= now) return false;
@@ -183,7 +181,7 @@ void CQuicklock::EraseCandidate(uint256 txid)
         voted->second.erase(txid);
         if (voted->second.empty()) mapOutpointVoteTxs.erase(voted);
     }
-    EraseRequests(txid);
+    ForgetRejected(txid);
     mapLockCandidates.erase(txid);
     ReviewObjections();
 }
@@ -197,12 +195,11 @@ void CQuicklock::EraseCandidateAndVotes(uint256 txid)
     EraseCandidate(txid);
 }
 
-void CQuicklock::EraseRequests(uint256 txid)
+void CQuicklock::ForgetRejected(uint256 txid)
 {
-    mapAcceptedLockRequests.erase(txid);
     const auto rejected = mapRejectedLockRequests.find(txid);
     if (rejected == mapRejectedLockRequests.end()) return;
-    for (const CTxIn& in : rejected->second.request.vin) {
+    for (const CTxIn& in : rejected->second.request->vin) {
         EraseIfOwned(mapRejectedSpends, in.prevout, txid);
     }
     mapRejectedLockRequests.erase(rejected);
@@ -221,7 +218,6 @@ void CQuicklock::Clear()
     LOCK(cs_quicklock);
     nCachedBlockHeight = 0;
     mapLockCandidates.clear();
-    mapAcceptedLockRequests.clear();
     mapRejectedLockRequests.clear();
     mapRejectedSpends.clear();
     mapLockVotes.clear();

@@ -31,10 +31,9 @@ bool HaveItem(const CInv& inv)
 
 bool ServeRequest(const CInv& inv, CNode* to, CConnman& connman)
 {
-    CTxLockRequest request;
-    if (!quicklock.GetTxLockRequest(inv.hash, request)) return false;
-    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::TXLOCKREQUEST,
-                                          static_cast<const CTransaction&>(request));
+    const CTransactionPtr request = quicklock.GetTxLockRequest(inv.hash);
+    if (!request) return false;
+    connman.PushMessageWithVersionAndFlag(to, 0, 0, NetMsgType::TXLOCKREQUEST, *request);
     return true;
 }
 
@@ -109,7 +108,7 @@ bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
     if (!HasTxLockRequest(vote.txHash)) return ProcessOrphanVote(vote, connman);
     CTxLockCandidate& candidate = mapLockCandidates.at(vote.txHash);
     // A masternode could sign any number of votes on coins that the transaction does not spend.
-    if (!candidate.mapOutPointLocks.contains(vote.outpoint)) {
+    if (!candidate.Spends(vote.outpoint)) {
         LogInvalid(vote);
         return false;
     }
@@ -154,9 +153,8 @@ bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
     LogPrintCategory("quicklock",
                      "CQuicklock::ProcessTxLockVote -- Transaction Lock Vote, txid=%s\n",
                      vote.txHash.ToString());
-    const auto input = candidate.mapOutPointLocks.find(vote.outpoint);
-    if (input == candidate.mapOutPointLocks.end()) return false;
-    COutPointLock& tally = input->second;
+    if (!candidate.Spends(vote.outpoint)) return false;
+    COutPointLock& tally = candidate.GetTally(vote.outpoint);
 
     for (const uint256& other : GetVotedTransactions(vote.outpoint, vote.outpointMasternode)) {
         if (other == vote.txHash) continue;
@@ -173,7 +171,7 @@ bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
     LogPrintCategory("quicklock",
                      "CQuicklock::ProcessTxLockVote -- Transaction Lock signatures count: %d/%d, "
                      "vote hash=%s\n",
-                     candidate.CountVotes(), candidate.txLockRequest.GetMaxSignatures(),
+                     candidate.CountVotes(), GetMaxSignatures(*candidate.request),
                      vote.GetHash().ToString());
     return true;
 }
@@ -199,13 +197,14 @@ void CQuicklock::Vote(const uint256& txid, CConnman& connman)
 
 void CQuicklock::Vote(CTxLockCandidate& candidate, CConnman& connman)
 {
-    const uint256& txid = candidate.txLockRequest.GetHash();
-    if (!fMasterNode || !IsAvailable() || !mapAcceptedLockRequests.contains(txid) ||
-        DependsOnPermission(candidate.txLockRequest) || !candidate.txLockRequest.DeservesVotes()) {
+    if (!fMasterNode || !IsAvailable() || !candidate.fAccepted ||
+        DependsOnPermission(*candidate.request) || !DeservesVotes(*candidate.request)) {
         return;
     }
+    const uint256& txid = candidate.request->GetHash();
     const COutPoint self = activeMasternode.GetCollateralOutpoint();
-    for (const auto& [outpoint, tally] : candidate.mapOutPointLocks) {
+    for (const CTxIn& in : candidate.request->vin) {
+        const COutPoint& outpoint = in.prevout;
         const int nCoinHeight = GetUTXOHeight(outpoint);
         if (nCoinHeight < 0) {
             LogPrintCategory("quicklock", "CQuicklock::Vote -- Failed to find UTXO %s\n",
@@ -255,7 +254,7 @@ bool CQuicklock::CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnma
         LogPrintMessage("CQuicklock::Vote -- Signature invalid\n");
         return false;
     }
-    if (!candidate.mapOutPointLocks.at(vote.outpoint).AddVote(vote)) return true;
+    if (!candidate.GetTally(vote.outpoint).AddVote(vote)) return true;
     mapOwnVotes.emplace(vote.outpoint, vote.txHash);
     LogOwnVote("Vote created successfully, relaying", vote);
     std::set<uint256>& voted = mapOutpointVoteTxs[vote.outpoint];

@@ -31,7 +31,7 @@ public:
         peer.SetSendVersion(PROTOCOL_VERSION);
     }
 
-    void OfferRequest(const CTxLockRequest& request, bool accepted)
+    void OfferRequest(const CTransaction& request, bool accepted)
     {
         LOCK(cs_main);
         if (!quicklock.ProcessTxLockRequest(request, node.connman)) return;
@@ -113,7 +113,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     });
     ForEachMessage(data, size, [&](uint8_t choice, CDataStream payload) {
         if (choice % 2 == 1) {
-            session.OfferRequest(CTxLockRequest(Read<CTransaction>(payload)), choice & VARIANT);
+            session.OfferRequest(Read<CTransaction>(payload), choice & VARIANT);
         } else if (choice & COMPLETED) {
             session.CastVotes(Read<CTxLockVote>(payload), choice & VARIANT ? Node::MASTERNODES : 1);
         } else {

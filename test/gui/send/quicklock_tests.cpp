@@ -45,9 +45,10 @@ TEST_F(SendTest, TheHistoryFollowsAQuicklockPaymentToItsLock)
     // The clock stands, or a busy machine would miss the time for the votes.
     SetMockTime(GetTime());
     EXPECT_SAYS(send("Yes", "confirm-quicklock"), "and Quicklock");
-    CTxLockRequest request;
-    ASSERT_TRUE(quicklock.GetTxLockRequest(uint256S(rpc("getrawmempool")[0].get_str()), request));
-    ASSERT_EQ(request.vin.size(), 1u);
+    const CTransactionPtr request =
+        quicklock.GetTxLockRequest(uint256S(rpc("getrawmempool")[0].get_str()));
+    ASSERT_TRUE(request);
+    ASSERT_EQ(request->vin.size(), 1u);
 
     QTableView* table = gotoPage("history")->findChild<QTableView*>();
     QModelIndex payment;
@@ -76,11 +77,11 @@ TEST_F(SendTest, TheHistoryFollowsAQuicklockPaymentToItsLock)
         return findPayment() ? payment.siblingAtColumn(0).data(Qt::ToolTipRole).toString() : "";
     };
 
-    for (uint32_t number = 0; number < 5; ++number) receiveVote(number, request);
+    for (uint32_t number = 0; number < 5; ++number) receiveVote(number, *request);
     ASSERT_TRUE(waitUntil([&] { return status().contains("Will be sent"); }));
     EXPECT_SAYS(details(), "Quicklock verification in progress - 5 of 10 signatures");
 
-    receiveVote(5, request);
+    receiveVote(5, *request);
     ASSERT_TRUE(waitUntil([&] { return status().contains("(5 of"); })) << status().toStdString();
     screenshot("history-quicklock");
     EXPECT_SAYS(details(), "verified via Quicklock");

@@ -120,7 +120,8 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
     Load(body);
     EXPECT_EQ(Stored(), body);
     EXPECT_EQ(mnodeman.ToString(),
-              "Masternodes: 1, peers we asked for Masternode list: 1, entries in Masternode list we asked for: 1, nUbqCount: 1");
+              "Masternodes: 1, peers we asked for Masternode list: 1, entries in Masternode list "
+              "we asked for: 1, nUbqCount: 1");
     masternode_info_t info;
     EXPECT_TRUE(mnodeman.GetMasternodeInfo(mn.Payee(), info));
 

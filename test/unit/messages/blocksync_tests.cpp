@@ -99,7 +99,9 @@ void LetDownloadLast(const TestNode& node, const TestPeer& peer, const uint256& 
     nLineSpeed = 0;
     state.nBytesBeforeDownload -= nSeconds * 5000;
     state.nDownloadingSince -= nSeconds * 1000000;
-    mapBlocksInFlight.at(block).nAskedTime -= nSeconds * 1000000;
+    BlockInFlight& request = mapBlocksInFlight.at(block);
+    request.nBytesBefore -= nSeconds * 5000;
+    request.nAskedTime -= nSeconds * 1000000;
     ASSERT_TRUE(IsDelivering(state));
 }
 
@@ -466,18 +468,31 @@ TEST_F(BlockSyncTest, OneSlowPeerHoldsUpNoFirstSynchronisation)
     slow->Send("headers", Headers(blocks));
     EXPECT_THAT(slow->Receive<std::vector<CInv>>("getdata"), SizeIs(16));
     other->Send("headers", Headers(blocks));
-    std::vector<CInv> asked = other->Receive<std::vector<CInv>>("getdata");
-    EXPECT_EQ(asked[0].hash, blocks[16].GetHash());
+    for (size_t sent = 16; sent < blocks.size(); other->Sync()) {
+        for (const CInv& inv : other->Receive<std::vector<CInv>>("getdata")) {
+            EXPECT_EQ(inv.hash, blocks[sent].GetHash());
+            other->Send("block", blocks[sent++]);
+        }
+    }
     slow->Send("block", blocks[0]);
     slow->Sync();
-    EXPECT_FALSE(other->TryReceive("getdata"));
+    EXPECT_FALSE(other->TryReceive("getdata")) << "the slow one has had little time";
+    const NodeId id = node.NodeOf(*slow)->id;
     {
         LOCK(cs_main);
         for (auto& [hash, block] : mapBlocksInFlight) block.nAskedTime -= 5 * 1000000;
     }
-    other->Send("block", blocks[16]);
-    asked = other->Receive<std::vector<CInv>>("getdata");
-    EXPECT_EQ(asked[0].hash, blocks[1].GetHash());
+    EXPECT_EQ(Serve(*other, blocks), 1);
+
+    // It is asked for no more than it sends.
+    const auto owed = [&] {
+        LOCK(cs_main);
+        return GetNodeState(id).nBlocksInFlight;
+    };
+    EXPECT_EQ(owed(), 15);
+    slow->Send("block", blocks[2]);
+    slow->Sync();
+    EXPECT_EQ(owed(), 13) << "it sends them in their order";
 }
 
 TEST_F(BlockSyncTest, ABlockThatIsKeptBackTakesOneOfSixteenPlaces)
@@ -567,17 +582,20 @@ TEST(SlowLineTest, APeerThatDeliversIsLeftAlone)
     RemoveNodeState(1);
 }
 
-TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
+TEST(DownloadWindowTest, WhomEverybodyWaitsForIsNamedAndRelieved)
 {
     TestChain chain;
     fCheckBlockIndex = false;
     LOCK(cs_main);
     std::vector<const CBlockIndex*> headers{chainActive.Tip()};
+    CDataStream lowest(SER_NETWORK, PROTOCOL_VERSION);
     while (headers.size() <= 1100) {
         const CBlock block = chain.MakeBlock({}, headers.back());
+        if (lowest.empty()) lowest << block;
         SetMockTime(block.nTime);
         headers.push_back(chain.SubmitHeader(block));
     }
+    SetMockTime(GetTime() + 30 * 24 * 3600);
     CNode slow(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "slow");
     CNode fast(2, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "fast");
     AddNodeState(slow);
@@ -601,12 +619,32 @@ TEST(DownloadWindowTest, NamesThePeerThatEverybodyWaitsFor)
     EXPECT_THAT(FindNextBlocksToDownload(1, 16, staller), SizeIs(0));
     EXPECT_EQ(staller, -1) << "not itself";
 
-    EXPECT_TRUE(RemoveBlockInFlight(first[0]->GetBlockHash()));
-    EXPECT_FALSE(RemoveBlockInFlight(first[0]->GetBlockHash()));
+    CNode idle(3, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "idle");
+    AddNodeState(idle);
+    SetPreferredDownload(GetNodeState(3), true);
+    UpdateBlockAvailability(3, headers.back()->GetBlockHash());
+    EXPECT_THAT(FindNextBlocksToDownload(3, 16, staller), SizeIs(0));
+    // However much else it sends.
+    mapBlocksInFlight.at(first[0]->GetBlockHash()).nAskedTime -= 3 * 1000000;
+    GetNodeState(1).nBytesReceived += 1000000;
+    ASSERT_TRUE(IsDelivering(GetNodeState(1)));
+    EXPECT_THAT(FindNextBlocksToDownload(3, 16, staller), ElementsAre(headers[1]));
+    // Not when the block waits for this node.
+    CNetMessage& message =
+        slow.vProcessMsg.emplace_back(Params().MessageStart(), SER_NETWORK, PROTOCOL_VERSION);
+    message.hdr = CMessageHeader(Params().MessageStart(), "block", lowest.size());
+    message.vRecv = lowest;
+    EXPECT_THAT(FindNextBlocksToDownload(3, 16, staller), SizeIs(0));
+    slow.fPauseSend = true;  // it reads no answers, so that its block waits for ever
+    EXPECT_THAT(FindNextBlocksToDownload(3, 16, staller), ElementsAre(headers[1]));
+
+    EXPECT_TRUE(TakeBlockInFlight(1, first[0]->GetBlockHash()));
+    EXPECT_FALSE(TakeBlockInFlight(1, first[0]->GetBlockHash()));
     EXPECT_EQ(nPeersWithValidatedDownloads, 1);
     RemoveNodeState(2);
     EXPECT_TRUE(mapBlocksInFlight.empty());
     RemoveNodeState(1);
+    RemoveNodeState(3);
 }
 
 // Else a peer that withholds one block could have the disk filled with those above it.

@@ -209,7 +209,7 @@ TEST(MisbehaviourTest, RaisesTheFlagOnceWhenTheThresholdIsCrossed)
 {
     SelectParams("regtest");
     LOCK(cs_main);
-    const CNode peer(5, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "somebody");
+    CNode peer(5, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "somebody");
     AddNodeState(peer);
     CNodeState& state = GetNodeState(5);
     const std::string log = LogOf([&] {

@@ -45,7 +45,7 @@ protected:
 
     COutPoint Coin(uint32_t index) const { return {funds.GetHash(), index}; }
     // Requests on the same coins differ by what they pay beyond the least fee.
-    CTxLockRequest Request(const std::vector<uint32_t>& coins = {0}, CAmount extraFee = 0) const
+    CTransaction Request(const std::vector<uint32_t>& coins = {0}, CAmount extraFee = 0) const
     {
         CMutableTransaction tx;
         CAmount value = -extraFee;
@@ -54,7 +54,7 @@ protected:
             value += funds.vout[index].nValue - FEE;
         }
         tx.vout.emplace_back(value, chain.script);
-        return CTxLockRequest(chain.Sign(tx));
+        return chain.Sign(tx);
     }
     TestMasternode& Voter(int rank) { return masternodes->AtRank(rank, COINS_HEIGHT + 4); }
     CTxLockVote VoteOf(int rank, const CTransaction& tx, uint32_t coin = 0)

@@ -18,7 +18,7 @@ using testing::SizeIs;
 
 TEST_F(QuicklockTest, SixVotesOnEachInputLockAgainstPoolAndBlocks)
 {
-    const CTxLockRequest request = Request({0, 1});
+    const CTransaction request = Request({0, 1});
     const uint256 txid = request.GetHash();
     sender->Send("inv", std::vector{CInv(MSG_TXLOCK_REQUEST, txid)});
     EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"), SizeIs(1));
@@ -51,7 +51,7 @@ TEST_F(QuicklockTest, SixVotesOnEachInputLockAgainstPoolAndBlocks)
 
 TEST_F(QuicklockTest, ALockGivesWayToTheChainAfterFifteenMinutes)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     Lock(request);
     const CBlockIndex* tip = chainActive.Tip();
     const CBlock rival = chain.MakeBlock({Request({0}, 1)});
@@ -70,7 +70,7 @@ TEST_F(QuicklockTest, ALockGivesWayToTheChainAfterFifteenMinutes)
 
 TEST_F(QuicklockTest, AVoteCountsForOneMasternodeHoweverManyBorrowItsKey)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     SendRequest(request);
     const CTxLockVote vote = VoteOf(1, request);
     for (int rank = 2; rank <= 10; ++rank) {
@@ -89,7 +89,7 @@ TEST_F(QuicklockTest, AVoteCountsForOneMasternodeHoweverManyBorrowItsKey)
 
 TEST_F(QuicklockTest, ForgedVotesDoNotShutTheTrueOnesOut)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     SendRequest(request);
     for (int rank = 1; rank <= 10; ++rank) {
         CTxLockVote forged = VoteOf(rank, request);
@@ -114,7 +114,7 @@ TEST_F(QuicklockTest, ForgedVotesDoNotShutTheTrueOnesOut)
 
 TEST_F(QuicklockTest, VotesThatComeFirstCountWhenTheRequestComes)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     SendVotes(request, 1, 6);
     EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), SizeIs(6));
     EXPECT_FALSE(IsLocked(request));
@@ -140,7 +140,7 @@ TEST_F(QuicklockTest, AVoteAloneMakesNoRequestOfAPayment)
 
 TEST_F(QuicklockTest, WhatComesAfterFifteenSecondsIsTooLate)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     SendRequest(request);
     SendVotes(request, 1, 4);
     Wait(15);
@@ -156,7 +156,7 @@ TEST_F(QuicklockTest, WhatComesAfterFifteenSecondsIsTooLate)
 
 TEST_F(QuicklockTest, TheFifteenSecondsBeginWithTheRequest)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     Send("tx", CTransaction(request));
     SendVotes(request, 1, 1);
     Wait(17);
@@ -171,9 +171,9 @@ TEST_F(QuicklockTest, ARivalThatNobodyCouldSignLeavesNoTrace)
     const auto rivalOf = [&](uint32_t coin) {
         CMutableTransaction rival(Request({coin}, 1));
         rival.vin[0].scriptSig.clear();
-        return CTxLockRequest(rival);
+        return CTransaction(rival);
     };
-    const CTxLockRequest first = Request({0}), second = Request({1});
+    const CTransaction first = Request({0}), second = Request({1});
     SendRequest(first);
     SendVotes(first, 1, 2);
     SendVotes(rivalOf(0), 1, 1);
@@ -195,7 +195,7 @@ TEST_F(QuicklockTest, ARivalThatNobodyCouldSignLeavesNoTrace)
 // Any user can announce a masternode with the public key of another.
 TEST_F(QuicklockTest, AKeyHasOneVoteHoweverManyMasternodesNameIt)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     std::vector<CTxLockVote> votes;
     for (int rank = 1; rank <= 3; ++rank) {
         CTxLockVote& borrowed = votes.emplace_back(VoteOf(rank, request));
@@ -217,8 +217,8 @@ TEST_F(QuicklockTest, WhatALaterBlockCanForbidIsNeverLocked)
     CMutableTransaction draft(Request());
     draft.vout[0].vReserve = FillExtendData(
         {g_nAppHeaderVersion, uint256S("01"), PAYLOAD_EXTEND_DATA}, {1000, "a note"});
-    const CTxLockRequest request(chain.Sign(draft));
-    EXPECT_TRUE(request.IsValid());
+    const CTransaction request(chain.Sign(draft));
+    EXPECT_TRUE(IsLockable(request));
     EXPECT_FALSE(quicklock.CanRequestLock(request));
 
     masternodes->RunAs(Voter(10), node.connman);
@@ -236,7 +236,7 @@ TEST_F(QuicklockTest, WhatALaterBlockCanForbidIsNeverLocked)
 
 TEST_F(QuicklockTest, AMasternodeThatVotesForBothIsBannedAndSpoilsTheInput)
 {
-    const CTxLockRequest first = Request({0, 1}), second = Request({0});
+    const CTransaction first = Request({0, 1}), second = Request({0});
     SendRequest(first);
     SendRequest(second);
     SendVotes(first, 1, 5, 0);
@@ -254,7 +254,7 @@ TEST_F(QuicklockTest, AMasternodeThatVotesForBothIsBannedAndSpoilsTheInput)
 // It abstains for a quarter of an hour, and then the payment should be in the chain.
 TEST_F(QuicklockTest, NobodyIsBannedForAVoteThatARestartMadeItForget)
 {
-    const CTxLockRequest first = Request(), rival = Request({0}, 1);
+    const CTransaction first = Request(), rival = Request({0}, 1);
     SendRequest(first);
     SendVotes(first, 5, 6);
     Wait(600);
@@ -270,7 +270,7 @@ TEST_F(QuicklockTest, NobodyIsBannedForAVoteThatARestartMadeItForget)
 TEST_F(QuicklockTest, ALockIsShownWhileSixVotedForNothingElse)
 {
     // Nobody sends the rival itself.
-    const CTxLockRequest payment = Request(), rival = Request({0}, 1);
+    const CTransaction payment = Request(), rival = Request({0}, 1);
     CWallet wallet;
     wallet.AddToWallet(CWalletTx(&wallet, payment), true, nullptr);
     pwalletMain = &wallet;
@@ -307,7 +307,7 @@ TEST_F(QuicklockTest, ALockIsShownWhileSixVotedForNothingElse)
 
 TEST_F(QuicklockTest, VotesForARivalAlsoTellWhenTheyComeFirstOrFindNoPlace)
 {
-    const CTxLockRequest second = Request({1}), third = Request({2});
+    const CTransaction second = Request({1}), third = Request({2});
     SendVotes(Request({1}, 1), 6, 6, 1);
     Lock(second);
     EXPECT_EQ(Signatures(second), 6);
@@ -336,12 +336,12 @@ TEST_F(QuicklockTest, AMasternodeVotesOnlyForWhatPaysForItsSize)
         CMutableTransaction tx(Request({coin}, fee - FEE));
         tx.vout[0].nValue /= 300;
         tx.vout.resize(300, tx.vout[0]);
-        return CTxLockRequest(chain.Sign(tx));
+        return chain.Sign(tx);
     };
     const CAmount needed = GetLockFee(1, GetSerializeSize(wide(0, FEE), SER_NETWORK, 0));
     ASSERT_GT(needed, FEE);
-    const CTxLockRequest cheap = wide(0, needed - 1000), fair = wide(1, needed + 1000);
-    EXPECT_TRUE(cheap.IsValid());
+    const CTransaction cheap = wide(0, needed - 1000), fair = wide(1, needed + 1000);
+    EXPECT_TRUE(IsLockable(cheap));
     EXPECT_FALSE(quicklock.CanRequestLock(cheap));
     EXPECT_TRUE(quicklock.CanRequestLock(fair));
 
@@ -359,7 +359,7 @@ TEST_F(QuicklockTest, AMasternodeVotesOnlyForWhatPaysForItsSize)
 
 TEST_F(QuicklockTest, NothingIsLockedAgainstThePool)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     ASSERT_TRUE(chain.Send(Request({0}, 1)));
     Lock(request);
     EXPECT_EQ(Signatures(request), 6);
@@ -372,7 +372,7 @@ TEST_F(QuicklockTest, NothingIsLockedAgainstThePool)
 
 TEST_F(QuicklockTest, TwoLocksOnOneCoinAreBothDropped)
 {
-    const CTxLockRequest first = Request({0, 1}), second = Request({0});
+    const CTransaction first = Request({0, 1}), second = Request({0});
     Lock(first);
     // The list changes, so that six others may vote.
     std::vector<TestMasternode*> voters;
@@ -383,7 +383,7 @@ TEST_F(QuicklockTest, TwoLocksOnOneCoinAreBothDropped)
     SendVotes(second, 7, 12);
 
     uint256 owner;
-    for (const CTxLockRequest& request : {first, second}) {
+    for (const CTransaction& request : {first, second}) {
         EXPECT_EQ(Signatures(request), -1);
         EXPECT_TRUE(quicklock.AlreadyHave(request.GetHash()));
         EXPECT_FALSE(quicklock.GetLockedOutPointTxHash(request.vin.back().prevout, owner));
@@ -450,7 +450,7 @@ TEST_F(QuicklockTest, AMasternodeVotesOnceForWhatItsPoolHolds)
 {
     TestMasternode& self = Voter(10);
     masternodes->RunAs(self, node.connman);
-    const CTxLockRequest request = Request({0, 1});
+    const CTransaction request = Request({0, 1});
     Send("tx", request);
     EXPECT_THAT(Announced(MSG_TXLOCK_VOTE), IsEmpty());
 
@@ -463,7 +463,7 @@ TEST_F(QuicklockTest, AMasternodeVotesOnceForWhatItsPoolHolds)
     EXPECT_TRUE(own.IsValid(nullptr, node.connman));
 
     // Not for one that its pool refuses, and never again on the same coin.
-    const CTxLockRequest refused = Request({0, 2}), later = Request({1, 3});
+    const CTransaction refused = Request({0, 2}), later = Request({1, 3});
     SendRequest(refused);
     EXPECT_EQ(Signatures(refused), 0);
     EmptyPool();
@@ -478,7 +478,7 @@ TEST_F(QuicklockTest, AMasternodeVotesOnceForWhatItsPoolHolds)
 TEST_F(QuicklockTest, AMasternodeStandsByItsVoteWhenTheRequestHasGone)
 {
     masternodes->RunAs(Voter(10), node.connman);
-    const CTxLockRequest first = Request({0}), rival = Request({0, 1});
+    const CTransaction first = Request({0}), rival = Request({0, 1});
     const auto loseRequests = [] {
         EmptyPool();
         CleanUpAfter(61);
@@ -511,7 +511,7 @@ TEST_F(QuicklockTest, ARestartedMasternodeVotesAgainAfterAQuarterOfAnHour)
 
 TEST_F(QuicklockTest, SwitchesAndSynchronisationDecideWhatCounts)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     SendRequest(request);
     {
         const ScopedSpork off(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);

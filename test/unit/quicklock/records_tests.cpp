@@ -30,9 +30,9 @@ TEST_F(QuicklockTest, ARequestIsFinalAndPaysForEachInput)
     const auto changed = [&](const std::function<void(CMutableTransaction&)>& change) {
         CMutableTransaction tx(Request());
         change(tx);
-        return CTxLockRequest(tx);
+        return CTransaction(tx);
     };
-    const std::pair<const char*, CTxLockRequest> invalid[] = {
+    const std::pair<const char*, CTransaction> invalid[] = {
         {"fee", Request({0}, -1)},
         {"fee of two", Request({0, 1}, -1)},
         {"no outputs", changed([](auto& tx) { tx.vout.clear(); })},
@@ -45,19 +45,19 @@ TEST_F(QuicklockTest, ARequestIsFinalAndPaysForEachInput)
              tx.vin[0].nSequence = 0;
          })},
     };
-    for (const auto& [what, request] : invalid) EXPECT_FALSE(request.IsValid()) << what;
-    EXPECT_TRUE(Request().IsValid());
-    EXPECT_TRUE(Request({0, 1}).IsValid());
+    for (const auto& [what, request] : invalid) EXPECT_FALSE(IsLockable(request)) << what;
+    EXPECT_TRUE(IsLockable(Request()));
+    EXPECT_TRUE(IsLockable(Request({0, 1})));
 
     fVIP0001ActiveAtTip = true;
-    EXPECT_TRUE(Request({0, 1}, -180000).IsValid());
-    EXPECT_FALSE(Request({0, 1}, -180001).IsValid());
+    EXPECT_TRUE(IsLockable(Request({0, 1}, -180000)));
+    EXPECT_FALSE(IsLockable(Request({0, 1}, -180001)));
     fVIP0001ActiveAtTip = false;
 }
 
 TEST_F(QuicklockTest, InputsAreOldEnoughAndWithinTheLimit)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     const auto withCoin = [&](int confirmations, const CTxOut& out) {
         LOCK(cs_main);
         {
@@ -65,7 +65,7 @@ TEST_F(QuicklockTest, InputsAreOldEnoughAndWithinTheLimit)
             coins->nHeight = chainActive.Height() + 1 - confirmations;
             coins->vout[0] = out;
         }
-        return request.IsValid();
+        return IsLockable(request);
     };
     const CTxOut plain = funds.vout[0];
     EXPECT_FALSE(withCoin(4, plain));
@@ -92,7 +92,7 @@ TEST_F(QuicklockTest, InputsAreOldEnoughAndWithinTheLimit)
 
 TEST_F(QuicklockTest, OnlyTheFirstTenVoteOnACoin)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     const auto valid = [&](CTxLockVote vote) { return vote.IsValid(nullptr, node.connman); };
     EXPECT_TRUE(valid(VoteOf(1, request)));
     EXPECT_TRUE(valid(VoteOf(10, request)));

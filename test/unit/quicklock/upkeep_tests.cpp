@@ -7,7 +7,7 @@
 
 TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     Lock(request);
     chain.Mine(7, {request});
     CleanUpAfter(0);
@@ -26,9 +26,24 @@ TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)
     EXPECT_FALSE(quicklock.AlreadyHave(request.GetHash()));
 }
 
+TEST_F(QuicklockTest, ALockTakesNoCopyOfItsPaymentAndLetsItGo)
+{
+    const CTransaction request = Request();
+    const uint256 txid = request.GetHash();
+    SendRequest(request);
+    std::weak_ptr<const CTransaction> kept = mempool.get(txid);
+    EXPECT_EQ(quicklock.GetTxLockRequest(txid), kept.lock());
+    chain.Mine(7, {request});
+    EXPECT_FALSE(mempool.exists(txid));
+    EXPECT_EQ(quicklock.GetTxLockRequest(txid), kept.lock());
+    chain.Mine(1);
+    CleanUpAfter(0);
+    EXPECT_TRUE(kept.expired());
+}
+
 TEST_F(QuicklockTest, ALockStaysWhenItsBlockIsDisconnected)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     Lock(request);
     const CBlockIndex* mined = chain.Mine(1, {request});
     chain.MineOn(mined->pprev, 9);
@@ -41,7 +56,7 @@ TEST_F(QuicklockTest, ALockStaysWhenItsBlockIsDisconnected)
 // A reorganisation takes the coin away, and another transaction takes its place.
 TEST_F(QuicklockTest, ALockEndsWhenNoBlockCanHoldItsPayment)
 {
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     Lock(request);
     const CTransaction rival = chain.Spend(chain.Coinbase(1), 2 * FEE);
     const CBlockIndex* fork = chainActive[COINS_HEIGHT - 1];
@@ -55,7 +70,7 @@ TEST_F(QuicklockTest, ALockEndsWhenNoBlockCanHoldItsPayment)
 
 TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
 {
-    const CTxLockRequest locked = Request({0}), rival = Request({0}, 1), failed = Request({1});
+    const CTransaction locked = Request({0}), rival = Request({0}, 1), failed = Request({1});
     Lock(locked);
     SendRequest(rival);
     SendVotes(rival, 7, 7);
@@ -83,7 +98,7 @@ TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
 TEST_F(QuicklockTest, ALiteNodeIgnoresVotesAndCleansUpAtEachTip)
 {
     fLiteMode = true;
-    const CTxLockRequest request = Request();
+    const CTransaction request = Request();
     Lock(request);
     EXPECT_EQ(quicklock.ToString(), Holding(1, 0));
     SetSyncStage(MASTERNODE_SYNC_INITIAL);

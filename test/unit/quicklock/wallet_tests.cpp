@@ -53,7 +53,7 @@ TEST_F(SpendTest, AUserWhoLoweredTheFeeStillPaysForALock)
         ASSERT_TRUE(wallet->CreateTransaction(many, wtx, changeKey, fee, changePosition, error,
                                               {.quicklock = wanted}))
             << error;
-        EXPECT_EQ(quicklock.CanRequestLock(CTxLockRequest(wtx)), wanted) << fee;
+        EXPECT_EQ(quicklock.CanRequestLock(wtx), wanted) << fee;
     }
     minRelayTxFee = relayFee;
     minTxFee = least;

@@ -80,7 +80,7 @@ QString QuicklockStatus(const CWalletTx& wtx)
     }
     return TransactionDesc::tr("Quicklock verification in progress - %1 of %2 signatures")
         .arg(quicklock.GetTransactionLockSignatures(hash))
-        .arg(CTxLockRequest(wtx).GetMaxSignatures());
+        .arg(GetMaxSignatures(wtx));
 }
 }  // namespace
 
