@@ -21,8 +21,10 @@ using namespace std::chrono_literals;
 namespace
 {
 constexpr rlim_t MAX_FILES = 1 << 20;  // no more can be taken between two looks
-// As many messages as the library keeps for each subscriber.
-constexpr size_t MAX_WAITING = 1000;
+// The library keeps 1,000 messages for each subscriber, who misses what comes on top. So he gets
+// time to take the thousands of a full block, unless there is more than that to send.
+constexpr auto PAUSE = 20us;
+constexpr size_t MANY_WAITING = 20'000;
 }  // namespace
 
 CZMQThread::CZMQThread() : thread([this] { Work(); })
@@ -45,8 +47,7 @@ CZMQThread::~CZMQThread()
 
 void CZMQThread::Post(std::function<void()> function)
 {
-    std::unique_lock lock(mutex);
-    changed.wait(lock, [this] { return waiting.size() < MAX_WAITING; });
+    std::lock_guard lock(mutex);
     waiting.push_back(std::move(function));
     changed.notify_all();
 }
@@ -74,10 +75,15 @@ void CZMQThread::Work()
     while (!ended) {
         const auto pause = crowded ? 10ms : 1000ms;
         changed.wait_for(lock, pause, [this] { return !waiting.empty() || ended; });
-        const std::vector<std::function<void()>> due = std::exchange(waiting, {});
+        std::function<void()> function;
+        if (!waiting.empty()) {
+            function = std::move(waiting.front());
+            waiting.pop_front();
+        }
+        const bool many = waiting.size() > MANY_WAITING;
         lock.unlock();
-        changed.notify_all();
-        for (const auto& function : due) function();
+        if (function) function();
+        if (function && !many) std::this_thread::sleep_for(PAUSE);
         crowded = DropNewestSubscribers();
         lock.lock();
     }

@@ -3,10 +3,10 @@
 #pragma once
 
 #include <condition_variable>
+#include <deque>
 #include <functional>
 #include <mutex>
 #include <thread>
-#include <vector>
 
 class CZMQThread
 {
@@ -28,7 +28,7 @@ private:
 
     std::mutex mutex;
     std::condition_variable changed;
-    std::vector<std::function<void()>> waiting;  // under the mutex, like the next one
+    std::deque<std::function<void()>> waiting;  // under the mutex, like the next one
     bool ended = false;
     bool separate = false;  // the files are its own; of the thread alone
     std::thread thread;
