@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <sys/socket.h>
 
+#include "connections/local.h"
 #include "fixture.h"
 #include "log_capture.h"
 #include "support/fewfiles.h"
@@ -451,6 +452,19 @@ TEST_F(ConnmanTest, CallsNoMasternodeOnAnExcludedNetwork)
     }
     SetLimited(NET_IPV4, false);
     SetDebugCategories({});
+}
+
+TEST_F(ConnmanTest, AsksNoSeedForAddressesOfExcludedNetworks)
+{
+    SetArg("-dnsseed", "1");
+    for (const bool fLimited : {true, false}) {
+        for (const Network net : {NET_IPV4, NET_IPV6}) SetLimited(net, fLimited);
+        const std::string log = LogOf([&] {
+            client = StartManager();
+            client.reset();
+        });
+        EXPECT_EQ(log.find("DNS seeds") == log.npos, fLimited);
+    }
 }
 
 TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
