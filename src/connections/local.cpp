@@ -99,6 +99,8 @@ CAddress GetLocalAddress(const CNetAddr* paddrPeer, ServiceFlags nLocalServices)
 {
     CService local(CNetAddr(), GetListenPort());
     GetLocal(local, paddrPeer);
+    // Visitors of our onion service come from Tor, and must not learn where it is.
+    if (paddrPeer && !paddrPeer->IsRoutable() && !local.IsTor()) local.SetIP(CNetAddr());
     CAddress result(local, nLocalServices);
     result.nTime = GetAdjustedTime();
     return result;

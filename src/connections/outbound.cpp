@@ -184,6 +184,8 @@ void CConnman::ProcessOneShot()
 
 void CConnman::ThreadDNSAddressSeed()
 {
+    // Their addresses would be of no use. Behind a proxy the seeds themselves know others.
+    if (IsLimited(NET_IPV4) && IsLimited(NET_IPV6) && !HaveNameProxy()) return;
     if (addrman->size() > 0 && !GetBoolOption("-forcednsseed")) {
         // The known addresses may do.
         if (!interruptNet.sleep_for(11s)) return;

@@ -82,7 +82,6 @@ struct CMainParams : CCommonParams {
 
         consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
         consensus.nExactRulesHeight = deployment::MAIN_EXACT_RULES_HEIGHT;
-        consensus.nMedianTimesHeight = deployment::MAIN_MEDIAN_TIMES_HEIGHT;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
         fStandardOnly = true;
@@ -189,7 +188,6 @@ struct CTestNetParams : CCommonParams {
 
         consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;
         consensus.nExactRulesHeight = deployment::TEST_EXACT_RULES_HEIGHT;
-        consensus.nMedianTimesHeight = deployment::TEST_MEDIAN_TIMES_HEIGHT;
         nTipAgeLimit = 2147483647;
         nPruneMinHeight = 1000;
         fMiningNeedsPeers = true;

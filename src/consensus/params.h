@@ -61,7 +61,6 @@ struct Params {
     // The next block's height from which each rule of the difficulty holds; see pow.cpp.
     int32_t nGravityWellHeight = 0;
     int32_t nGravityWaveHeight = 0;
-    int32_t nMedianTimesHeight = 0;
     uint256 hashPowLimit;  // the easiest target
     bool fAllowMinDifficulty = false;
     bool fNoRetarget = false;

@@ -8,6 +8,7 @@
 #include "chain/blockindex.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
+#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
 #include "util/endian.h"
@@ -109,15 +110,9 @@ uint32_t GravityWave(const CBlockIndex* pindexLast, const Consensus::Params& par
         pindex = pindex->pprev;
         average = Scale(average, n, n + 1, Target(*pindex));
     }
-    // A miner chooses the time of his block, hours ahead if he likes. By these alone he could bring
-    // the difficulty of a branch that he keeps back to the least.
-    const auto timeOf = [&](const CBlockIndex& block) {
-        return pindexLast->nHeight + 1 < params.nMedianTimesHeight ? block.GetBlockTime()
-                                                                   : block.GetPastMedianTime();
-    };
     const int64_t expected = WINDOW * params.nPowBlockSpacing;
-    const int64_t actual =
-        std::clamp(timeOf(*pindexLast) - timeOf(*pindex), expected / CLAMP, expected * CLAMP);
+    const int64_t actual = std::clamp(pindexLast->GetBlockTime() - pindex->GetBlockTime(),
+                                      expected / CLAMP, expected * CLAMP);
     return LimitedBits(Scale(average, actual, expected), params);
 }
 }  // namespace
@@ -141,6 +136,14 @@ uint32_t GetNextWorkRequired(const CBlockIndex* pindexLast, const CBlockHeader* 
         }
     }
     return GravityWave(pindexLast, params);
+}
+
+int64_t GetEarliestTime(const CBlockIndex& prev)
+{
+    const int64_t afterMedian = prev.GetPastMedianTime() + 1;
+    const int height = prev.nHeight + 1;
+    if (height >= g_nStartJPOSHeight || !HasExactRules(height)) return afterMedian;
+    return std::max(afterMedian, prev.GetBlockTime());
 }
 
 uint32_t GetNextWorkRequiredQNY(const CBlockIndex* pindexLast, const CBlockHeader* pblock,
@@ -226,8 +229,7 @@ int64_t GetBlockProofEquivalentTime(const CBlockIndex& to, const CBlockIndex& fr
     const int sign = ahead ? 1 : -1;
     const arith_uint256 proof = GetBlockProof(tip);
     if (proof == 0) return sign * LONGEST;
-    const arith_uint256 work =
-        ahead ? workOfTo - workOfFrom : workOfFrom - workOfTo;
+    const arith_uint256 work = ahead ? workOfTo - workOfFrom : workOfFrom - workOfTo;
     const arith_uint256 seconds = work * params.nPowBlockSpacing / proof;
     return sign * (seconds.bits() > 63 ? LONGEST : int64_t(seconds.GetLow64()));
 }

@@ -22,6 +22,10 @@ struct Params;
 uint32_t GetNextWorkRequired(const CBlockIndex* pindexLast, const CBlockHeader* pblock,
                              const Consensus::Params& params);
 
+// The earliest time that the next block may have. A mined one is never stamped before its parent:
+// by going back and forth a branch that is kept back could bring its difficulty to the least.
+int64_t GetEarliestTime(const CBlockIndex& prev);
+
 // The oldest rule: a new target every RetargetInterval() blocks; and its step.
 uint32_t GetNextWorkRequiredQNY(const CBlockIndex* pindexLast, const CBlockHeader* pblock,
                                 const Consensus::Params& params);

@@ -148,7 +148,7 @@ std::unique_ptr<CNewBlockTemplate> CreateNewBlock(const CChainParams& params,
 int64_t UpdateTime(CBlockHeader* block, const Consensus::Params& params, const CBlockIndex* prev)
 {
     const int64_t before = block->nTime;
-    const int64_t now = std::max(prev->GetPastMedianTime() + 1, GetAdjustedTime());
+    const int64_t now = std::max(GetEarliestTime(*prev), GetAdjustedTime());
     if (!IsProduced(*prev)) {
         if (before < now) block->nTime = now;
         if (params.fAllowMinDifficulty) block->nBits = GetNextWorkRequired(prev, block, params);

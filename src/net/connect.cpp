@@ -321,8 +321,11 @@ bool ConnectSocketByName(CService& addr, SOCKET& out, const char* dest, int port
 {
     if (outProxyConnectionFailed) *outProxyConnectionFailed = false;
     out = INVALID_SOCKET;
+    int port = portDefault;
+    std::string host;
+    SplitHostPort(dest, port, host);
     proxyType proxy;
-    const bool byProxy = GetNameProxy(proxy);
+    const bool byProxy = IsOnionName(host) ? GetProxy(NET_TOR, proxy) : GetNameProxy(proxy);
     std::vector<CService> found;
     if (Lookup(dest, found, portDefault, fNameLookup && !byProxy, 256)) {
         addr = found[GetRand(found.size())];
@@ -331,9 +334,6 @@ bool ConnectSocketByName(CService& addr, SOCKET& out, const char* dest, int port
 
     addr = CService();
     if (!byProxy) return false;
-    int port = portDefault;
-    std::string host;
-    SplitHostPort(dest, port, host);
     return ConnectThroughProxy(proxy, host, port, out, nTimeout, outProxyConnectionFailed);
 }
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <system_error>
+#include <utility>
 
 #include "util/strencodings.h"
 #include "util/tinyformat.h"
@@ -14,10 +15,16 @@
 std::atomic<int> nConnectTimeout{5000};
 std::atomic<bool> fNameLookup{true};
 
+static std::string ToLower(std::string name)
+{
+    std::ranges::transform(name, name.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; });
+    return name;
+}
+
 Network ParseNetwork(std::string name)
 {
-    std::transform(name.begin(), name.end(), name.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; });
+    name = ToLower(std::move(name));
     if (name == "ipv4") return NET_IPV4;
     if (name == "ipv6") return NET_IPV6;
     if (name == "tor" || name == "onion") return NET_TOR;
@@ -59,6 +66,12 @@ void SplitHostPort(std::string in, int& portOut, std::string& hostOut)
     hostOut = IsBracketed(in) ? in.substr(1, in.size() - 2) : in;
 }
 
+bool IsOnionName(const std::string& host)
+{
+    const std::string name = ToLower(host);
+    return name.ends_with(".onion") || name.ends_with(".onion.");
+}
+
 static bool LookupIntern(const std::string& name, std::vector<CNetAddr>& out,
                          unsigned int nMaxSolutions, bool fAllowLookup)
 {
@@ -68,6 +81,7 @@ static bool LookupIntern(const std::string& name, std::vector<CNetAddr>& out,
         out.push_back(special);
         return true;
     }
+    if (IsOnionName(name)) return false;
 
     addrinfo hints{};
     hints.ai_family = AF_UNSPEC;

@@ -29,6 +29,9 @@ std::string GetNetworkName(Network net);
 // is.
 void SplitHostPort(std::string in, int& portOut, std::string& hostOut);
 
+// Whether a host can be found through Tor only. No name server may hear of it.
+bool IsOnionName(const std::string& host);
+
 // Addresses of a name; without fAllowLookup only of an address written out. At most nMaxSolutions,
 // 0 for all. The forms with one result leave it untouched when they fail.
 bool LookupHost(const char* name, std::vector<CNetAddr>& out, unsigned int nMaxSolutions,

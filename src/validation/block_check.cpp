@@ -57,7 +57,6 @@ bool CheckDifficulty(const CBlockHeader& header, CValidationState& state, const 
         if (header.nBits == required || CheckCriticalBlock(header)) return true;
         LogPrintError("%s : incorrect proof of work at %d", "ContextualCheckBlockHeader", height);
     }
-    state.SetHeightDependent();
     return state.DoS(100, false, REJECT_INVALID, "bad-diffbits");
 }
 
@@ -212,7 +211,7 @@ bool ContextualCheckBlockHeader(const CBlockHeader& header, CValidationState& st
         LogPrintError("%s: active time %u is too great for height %d", NAME, header.nNonce, height);
         return state.DoS(100, false, REJECT_INVALID, "bad-nNonce");
     }
-    if (header.nTime <= prev->GetPastMedianTime()) {
+    if (header.nTime < GetEarliestTime(*prev)) {
         LogPrintError("%s: block's timestamp is too early", NAME);
         return state.Invalid(false, REJECT_INVALID, "time-too-old");
     }

@@ -454,6 +454,19 @@ TEST_F(ConnmanTest, CallsNoMasternodeOnAnExcludedNetwork)
     SetDebugCategories({});
 }
 
+TEST_F(ConnmanTest, AsksNoSeedForAddressesOfExcludedNetworks)
+{
+    SetArg("-dnsseed", "1");
+    for (const bool fLimited : {true, false}) {
+        for (const Network net : {NET_IPV4, NET_IPV6}) SetLimited(net, fLimited);
+        const std::string log = LogOf([&] {
+            client = StartManager();
+            client.reset();
+        });
+        EXPECT_EQ(log.find("DNS seeds") == log.npos, fLimited);
+    }
+}
+
 TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
 {
     Listener proxy;

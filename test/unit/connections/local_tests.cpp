@@ -85,6 +85,24 @@ TEST_F(LocalTest, ChoosesTheAddressThatAPartnerReachesBest)
     EXPECT_EQ(none.GetPort(), GetListenPort());
 }
 
+// Where its own address is too long to be told, the public one was all that there is.
+TEST_F(LocalTest, VisitorsOfTheOnionServiceDoNotLearnWhereItIs)
+{
+    AddLocal(Service("1.2.3.4"), LOCAL_MANUAL);
+    CNode visitor(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(Service("127.0.0.1"), NODE_NONE), "",
+                  true);
+    visitor.fSuccessfullyConnected = true;
+    visitor.addrLocal = Service("1.2.3.4");
+    AdvertiseLocal(&visitor);
+    EXPECT_TRUE(visitor.vAddrToSend.empty());
+
+    const CService onion = Service("aaaaaaaaaaaaaaaa.onion:1");
+    AddLocal(onion, LOCAL_MANUAL);
+    AdvertiseLocal(&visitor);
+    ASSERT_EQ(visitor.vAddrToSend.size(), 1);
+    EXPECT_EQ(visitor.vAddrToSend[0], onion);
+}
+
 TEST_F(LocalTest, AdvertisesWhatThePeerSeesNowAndThen)
 {
     CNode node(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(Service("5.6.7.8"), NODE_NETWORK));

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <limits>
 #include <string_view>
 
@@ -34,15 +35,12 @@ HeaderChain Steady(int count, int tipHeight, uint32_t nBits)
     });
 }
 
-uint32_t NextBits(const std::string& network, const CBlockIndex& tip, uint32_t headerDelay = 150,
-                  int medianTimesHeight = 0)
+uint32_t NextBits(const std::string& network, const CBlockIndex& tip, uint32_t headerDelay = 150)
 {
     SelectParams(network);
-    Consensus::Params params = Params().GetConsensus();
-    params.nMedianTimesHeight = medianTimesHeight;
     CBlockHeader header;
     header.nTime = tip.nTime + headerDelay;
-    return GetNextWorkRequired(&tip, &header, params);
+    return GetNextWorkRequired(&tip, &header, Params().GetConsensus());
 }
 }  // namespace
 
@@ -51,55 +49,48 @@ TEST(NextWork, GravityRules)
 {
     const struct {
         int tipHeight, spacing;
-        uint32_t byOwnTimes, byMedianTimes;
+        uint32_t nBits;
     } cases[] = {
-        {20000, 150, 0x1c7ff9bf, 0x1c7ff9bf},  // steady pace: the whole window of 4032 blocks
-        {20000, 100, 0x1c51e375, 0x1c51e375},  {20000, 400, 0x1d0140a8, 0x1d0140a8},
-        {34138, 150, 0x1c7ff5f5, 0x1c7ff5f5},  {34139, 150, 0x1c7b8b7d, 0x1c7caebc},
-        {807083, 150, 0x1c7b7004, 0x1c78fc06}, {807184, 150, 0x1c7ff733, 0x1c7ff733},
-        {807283, 100, 0x1c531912, 0x1c531912}, {807284, 100, 0x1c5157da, 0x1c4ee3dc},
-        {900000, 400, 0x1d01443b, 0x1d01455e},
+        {20000, 150, 0x1c7ff9bf},  // steady pace: the whole window of 4032 blocks
+        {20000, 100, 0x1c51e375},  {20000, 400, 0x1d0140a8},  {34138, 150, 0x1c7ff5f5},
+        {34139, 150, 0x1c7b8b7d},  {807083, 150, 0x1c7b7004}, {807184, 150, 0x1c7ff733},
+        {807283, 100, 0x1c531912}, {807284, 100, 0x1c5157da}, {900000, 400, 0x1d01443b},
     };
     for (const auto& test : cases) {
         HeaderChain chain = Uneven(5000, test.tipHeight, test.spacing, 0x1c7fff00);
-        const int next = test.tipHeight + 1;
-        EXPECT_EQ(NextBits("main", chain.Tip(), 150, next + 1), test.byOwnTimes) << next;
-        EXPECT_EQ(NextBits("main", chain.Tip(), 150, next), test.byMedianTimes) << next;
+        EXPECT_EQ(NextBits("main", chain.Tip()), test.nBits) << test.tipHeight;
     }
 }
 
-// Kept back for two hours, stamped in turn as late and as early as possible, with the work of the
-// 48 blocks that others mine meanwhile.
-TEST(NextWork, NoPatternOfTimesMakesABranchCheap)
+// Kept back for two hours, with the work of the 48 blocks that others mine meanwhile. The stamps
+// may be two hours ahead, which is worth as many blocks again.
+TEST(NextWork, NoTimesMakeABranchCheap)
 {
-    constexpr int BEFORE = 100, MOST = 1000;
+    constexpr int BEFORE = 100, MOST = 1000, HONEST = 48;
     constexpr uint32_t HONEST_BITS = 0x1c7fff00;
-    constexpr std::string_view LATE = "110011000011001100100";
-    const auto countBlocks = [&](int medianTimesHeight) {
-        int made = 0;
-        uint32_t latest = 0;
+    constexpr uint32_t LATEST = START_TIME + 4 * 3600;
+    constexpr std::string_view IS_LATE = "110011000011001100100";
+    const auto countBlocks = [&](const std::function<int64_t(const CBlockIndex&)>& earliestAfter) {
+        int next = -BEFORE, made = 0;
         arith_uint256 work;
-        const HeaderChain branch(BEFORE + MOST, 901000, [&](CBlockIndex& entry) {
-            const int number = entry.nHeight - (901000 - BEFORE - MOST + 1) - BEFORE;
-            if (number < 0) {
-                entry.nTime = START_TIME + entry.nHeight * 150;
-                entry.nBits = HONEST_BITS;
-                latest = entry.nTime + 4 * 3600;
-                return;
-            }
-            entry.nBits = NextBits("main", *entry.pprev, 150, medianTimesHeight);
-            entry.nTime = LATE[number % LATE.size()] == '1'
-                              ? latest
-                              : uint32_t(entry.pprev->GetPastMedianTime() + 1);
+        const HeaderChain branch(BEFORE + MOST, 902000, [&](CBlockIndex& entry) {
+            const int number = next++;
+            entry.nTime = START_TIME + number * 150;
+            entry.nBits = HONEST_BITS;
+            if (number < 0) return;
+            const CBlockIndex& prev = *entry.pprev;
+            entry.nBits = NextBits("main", prev);
+            entry.nTime = IS_LATE[number % IS_LATE.size()] == '1' ? LATEST : earliestAfter(prev);
             work += GetBlockProof(entry);
             CBlockIndex honest;
             honest.nBits = HONEST_BITS;
-            if (work <= GetBlockProof(honest) * 48) ++made;
+            if (work <= GetBlockProof(honest) * HONEST) ++made;
         });
         return made;
     };
-    EXPECT_EQ(countBlocks(1000000), MOST);
-    EXPECT_LT(countBlocks(0), 48);
+    const auto byMedian = [](const CBlockIndex& prev) { return prev.GetPastMedianTime() + 1; };
+    EXPECT_EQ(countBlocks(byMedian), MOST) << "these times are no danger";
+    EXPECT_LT(countBlocks(GetEarliestTime), 2 * HONEST);
 }
 
 TEST(NextWork, TargetsThatFill256Bits)

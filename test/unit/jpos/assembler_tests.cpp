@@ -202,6 +202,9 @@ TEST_F(AssemblerTest, MovesWithTheClock)
     SetMockTime(GetTime() - 100);
     UpdateTime(&block, Params().GetConsensus(), chainActive.Tip());
     EXPECT_EQ(block.nTime, before + 50);
+    // No mined block may have an earlier time than its parent.
+    SetMockTime(chainActive.Tip()->GetBlockTime() - 1);
+    EXPECT_EQ(Assemble()->block.nTime, chainActive.Tip()->nTime);
 }
 
 TEST_F(AssemblerTest, ProducesOnlyForItsOwnMasternode)

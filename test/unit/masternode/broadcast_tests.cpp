@@ -1,6 +1,7 @@
 #include "masternode/broadcast.h"
 
 #include "../wallet/wallet_fixture.h"
+#include "connections/local.h"
 #include "consensus/chainparams.h"
 #include "keys/address.h"
 #include "listfixture.h"
@@ -312,12 +313,15 @@ TEST_F(BroadcastTest, PublicNetworksWantAPublicAddressAndTheirKindOfPort)
     };
     CMasternodeBroadcast mnb = masternodes.Make().Broadcast();
     LOCK(cs_main);
+    // A node that does not call them needs the list all the same.
+    SetLimited(NET_IPV4);
     for (const auto& [network, address, passes] : cases) {
         SelectParams(network);
         mnb.addr = Address(address);
         int points;
         EXPECT_EQ(mnb.SimpleCheck(points), passes) << network << " " << address;
     }
+    SetLimited(NET_IPV4, false);
 }
 
 class WalletBroadcastTest : private ScopedHeights, public WalletTest

@@ -270,6 +270,23 @@ TEST(Socks5, LooksNamesUp)
     CloseSocket(s);
 }
 
+TEST(Socks5, OnlyTorHearsOfOnionNames)
+{
+    const std::string endings[] = {".onion", ".Onion", ".onion."};
+    for (const std::string& ending : endings) {
+        const std::string host = std::string(56, 'a') + ending;
+        const std::string request =
+            "\5\1\0\3"s + static_cast<char>(host.size()) + host + "\x12\x34";
+        ScriptedProxy proxy({{3, "\5\0"s}, {request.size(), ACCEPTED}});
+        ASSERT_TRUE(SetProxy(NET_TOR, proxyType(proxy.Address())));
+        SOCKET s;
+        CService taken;
+        ASSERT_TRUE(ConnectSocketByName(taken, s, host.c_str(), 0x1234, 5000)) << host;
+        EXPECT_EQ(proxy.Received(), "\5\1\0"s + request);
+        CloseSocket(s);
+    }
+}
+
 TEST(Socks5, TellsWhenTheProxyIsUnreachable)
 {
     {

@@ -4,6 +4,7 @@
 #include "consensus/validation_state.h"
 #include "net/timedata.h"
 #include "primitives/merkle.h"
+#include "support/heights.h"
 #include "support/syntheticchain.h"
 #include "validation/globals.h"
 
@@ -174,6 +175,23 @@ TEST_F(BlockCheckTest, HeadersFitTheirPredecessor)
     block = MakeBlock();
     block.nBits -= 1;
     EXPECT_EQ(CheckHeaderInContext(block), "bad-diffbits 100");
+}
+
+TEST_F(BlockCheckTest, NoMinedBlockIsOlderThanItsParent)
+{
+    for (const int exactRules : {101, 102}) {
+        SwitchHeights heights;
+        heights.exactRules = exactRules;
+        const ScopedHeights scope(heights);
+        SelectParams("regtest");
+        CBlock block = MakeBlock();
+        for (const int seconds : {0, 1}) {
+            block.nTime = prev->nTime - seconds;
+            block.nBits = GetNextWorkRequired(prev, &block, Params().GetConsensus());
+            const bool isRefused = seconds > 0 && exactRules == 101;
+            EXPECT_EQ(CheckHeaderInContext(block), isRefused ? "time-too-old 0" : "");
+        }
+    }
 }
 
 TEST_F(BlockCheckTest, OldVersionsEndWithTheMajority)

@@ -4,6 +4,7 @@
 #include "connections/connman.h"
 #include "consensus/chainparams.h"
 #include "consensus/limits.h"
+#include "consensus/pow.h"
 #include "consensus/sporkhooks.h"
 #include "consensus/superblocks.h"
 #include "consensus/validation_state.h"
@@ -284,7 +285,7 @@ UniValue TemplateToJSON(const std::set<std::string>& clientRules, int64_t client
     PushKey(result, "longpollid",
             tip->GetBlockHash().GetHex() + std::to_string(cached.poolUpdates));
     PushKey(result, "target", arith_uint256().SetCompact(block.nBits).GetHex());
-    PushKey(result, "mintime", tip->GetPastMedianTime() + 1);
+    PushKey(result, "mintime", GetEarliestTime(*tip));
     PushKey(result, "mutable", changeable);
     PushKey(result, "noncerange", "00000000ffffffff");
     PushKey(result, "sigoplimit", int(MaxBlockSigOps(vip0001)));
