@@ -52,9 +52,9 @@ void RelayAddress(const CAddress& addr, size_t nPeers, const CConnman& connman)
 
 // A seed that has caught up names itself first, alone, and answers some time later. Until then a
 // new node knows nobody else who has blocks.
-void HearSeed(CNode& seed, size_t nAddresses)
+void HearSeed(CNode& seed, bool fNamesItself)
 {
-    if (nAddresses > 1) {
+    if (!fNamesItself) {
         seed.fDisconnect = true;
         return;
     }
@@ -90,8 +90,8 @@ bool HandleAddr(PeerMessage& message)
         if (fReachable) reachable.push_back(addr);
     }
     message.connman.AddNewAddresses(reachable, from.addr, GOSSIP_TIME_PENALTY);
+    if (from.fOneShot) HearSeed(from, from.fGetAddr && received.size() == 1);
     if (received.size() < MAX_ADDRESSES) from.fGetAddr = false;
-    if (from.fOneShot) HearSeed(from, received.size());
     return true;
 }
 

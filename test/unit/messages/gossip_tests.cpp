@@ -134,6 +134,10 @@ TEST_F(GossipTest, ASeedIsLeftOnlyWhenItHasToldAddresses)
     EXPECT_TRUE(answering->WaitForDisconnect());
     EXPECT_THAT(node.connman.GetAddressCount(), Ge(2));
 
+    const auto young = call();
+    young->Send("addr", Addresses(1, 200, 50));
+    EXPECT_TRUE(young->WaitForDisconnect()) << "it knows one more";
+
     const auto ignorant = call();
     node.NodeOf(*ignorant)->nTimeConnected -= int64_t{3600} * 1000000;
     EXPECT_TRUE(ignorant->WaitForDisconnect()) << "it knows nobody";
