@@ -24,8 +24,8 @@ void ProcessBlockAvailability(NodeId id);
 // While the tip is only a few blocks old, new blocks are fetched as soon as they are announced.
 bool IsTipRecent();
 
-// The peer is asked for a block, maybe in place of another one. The entry is null when the header
-// is not known.
+// The peer is asked for a block, maybe after others that have not sent it. The entry is null when
+// the header is not known.
 void MarkBlockAsInFlight(NodeId id, const uint256& hash, const CBlockIndex* pindex);
 // Learns the line's speed from the bytes that all peers have sent so far.
 void MeasureLine(uint64_t nBytesReceived);
@@ -43,7 +43,8 @@ bool IsHeldBack(const uint256& hash, NodeId id);
 // The peer has sent a block. False when none was asked for it.
 bool TakeBlockInFlight(NodeId id, const uint256& hash);
 
-// Chooses up to that many blocks to ask a peer for, the lowest first. When there is none because
-// another peer does not send the block on which all others stand, gives that peer, else -1.
+// Chooses up to that many blocks to ask a peer for, the lowest first. When there is nothing new
+// because all wait for another peer's block, gives that peer, else -1; once it is late, this one is
+// asked for what it has not sent.
 std::vector<const CBlockIndex*> FindNextBlocksToDownload(NodeId id, size_t nCount,
                                                          NodeId& nodeStaller);
