@@ -238,9 +238,9 @@ inline constexpr OptionRow OPTIONS[] = {
      .value = int64_t{5000}},
     {.name = "-torcontrol",
      .argument = "<ip>:<port>",
-     .text = Translated("Tor control port, used when onion listening is on. Only Tor's cookie "
-                        "proves that Tor listens there; another program could get the service's "
-                        "key and -torpassword (default: %s)"),
+     .text = Translated("Tor control port, used when onion listening is on. Whatever program "
+                        "listens there gets the key of the onion service, and -torpassword if it "
+                        "asks for it (default: %s)"),
      .value = "127.0.0.1:9051"},
     {.name = "-torpassword",
      .argument = "<pass>",

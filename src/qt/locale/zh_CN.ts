@@ -7270,12 +7270,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s=%s 不是整数。请只使用数字。</translation>
     </message>
     <message>
-        <source>Tor control port, used when onion listening is on. Only Tor&apos;s cookie proves that Tor listens there; another program could get the service&apos;s key and -torpassword (default: %s)</source>
-        <translation>Tor 控制端口，在启用 onion 监听时使用。只有 Tor 的 cookie 能证明在那里监听的是 Tor；其他程序可能得到该服务的密钥和 -torpassword 的密码 (默认：%s)</translation>
-    </message>
-    <message>
         <source>Error: The wallet&apos;s database has failed: %s. The next start restores what it has stored.</source>
         <translation>错误：钱包数据库发生故障：%s。下次启动时会恢复已保存的内容。</translation>
+    </message>
+    <message>
+        <source>Tor control port, used when onion listening is on. Whatever program listens there gets the key of the onion service, and -torpassword if it asks for it (default: %s)</source>
+        <translation>Tor 控制端口，在启用 onion 监听时使用。在那里监听的任何程序都会得到 onion 服务的密钥，并可索取 -torpassword 的密码 (默认：%s)</translation>
     </message>
 </context>
 </TS>

@@ -7270,12 +7270,12 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s=%s 不是整數。請只使用數字。</translation>
     </message>
     <message>
-        <source>Tor control port, used when onion listening is on. Only Tor&apos;s cookie proves that Tor listens there; another program could get the service&apos;s key and -torpassword (default: %s)</source>
-        <translation>Tor 控制連接埠，在啟用 onion 監聽時使用。只有 Tor 的 cookie 能證明在那裡監聽的是 Tor；其他程式可能得到該服務的金鑰和 -torpassword 的密碼 (預設：%s)</translation>
-    </message>
-    <message>
         <source>Error: The wallet&apos;s database has failed: %s. The next start restores what it has stored.</source>
         <translation>錯誤：錢包資料庫發生故障：%s。下次啟動時會還原已儲存的內容。</translation>
+    </message>
+    <message>
+        <source>Tor control port, used when onion listening is on. Whatever program listens there gets the key of the onion service, and -torpassword if it asks for it (default: %s)</source>
+        <translation>Tor 控制連接埠，在啟用 onion 監聽時使用。在那裡監聽的任何程式都會得到 onion 服務的金鑰，並可索取 -torpassword 的密碼 (預設：%s)</translation>
     </message>
 </context>
 </TS>
