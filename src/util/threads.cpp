@@ -1,7 +1,7 @@
 #include "util/threads.h"
 
+#include "util/fatalerror.h"
 #include "util/log.h"
-#include "util/shutdown.h"
 
 #include <pthread.h>
 #include <sys/resource.h>
@@ -28,10 +28,10 @@ void TraceThread(const char* name, const std::function<void()>& func)
         throw;
     } catch (const std::exception& e) {
         PrintExceptionContinue(&e, name);
-        StartShutdown();
+        AbortWithFatalError(tinyformat::format("The thread %s has failed: %s", name, e.what()));
     } catch (...) {
         PrintExceptionContinue(nullptr, name);
-        StartShutdown();
+        AbortWithFatalError(tinyformat::format("The thread %s has failed", name));
     }
 }
 

@@ -306,6 +306,7 @@ bool Connection::ConnectTransaction(const CTransaction& tx, bool runScripts)
 
     if (SpendsLockedOutput(tx, view, index.nHeight - 1)) {
         LogPrintError("ConnectBlock(): %s spends a locked output", tx.GetHash().ToString());
+        state.SetHeightDependent();
         return Reject(state, 100, "invalid-txin-locked");
     }
     prevHeights.clear();

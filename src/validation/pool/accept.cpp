@@ -297,6 +297,7 @@ bool Acceptance::CheckSpentOutputs()
     if (ExistForbidTxin(nextHeight, heights)) {
         LogPrintError("%s: contain forbidden transaction(%s) txin", "AcceptToMemoryPoolWorker",
                       hash.GetHex());
+        state.SetHeightDependent();
         return state.DoS(50, false, REJECT_INVALID, "bad-txns-forbid");
     }
     return true;

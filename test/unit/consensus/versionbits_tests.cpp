@@ -34,7 +34,7 @@ HeaderChain Signalling(int blocks)
 
 TEST(VersionBits, StatesChangeWithTheWindows)
 {
-    const Consensus::Params& params = Params("regtest").GetConsensus();
+    const Consensus::Params params = Params("regtest").GetConsensus();
     HeaderChain enough = Signalling(108);
     HeaderChain tooFew = Signalling(107);
     const struct {

@@ -149,7 +149,7 @@ TEST_F(WalletHistoryTest, PageThroughTheHistory)
         std::string text;
         const UniValue list = Run("listtransactions", params);
         for (const UniValue& entry : list.getValues()) {
-            const UniValue& comment = find_value(entry, "comment");
+            const UniValue comment = find_value(entry, "comment");
             text += comment.isNull() ? "-" : comment.get_str();
         }
         return text;

@@ -2,12 +2,15 @@
 
 #include "log_capture.h"
 #include "support/nothreads.h"
+#include "util/misc_warning.h"
 #include "util/shutdown.h"
 #include "util/sync.h"
+#include "util/ui_interface.h"
 #include "util/waitable.h"
 
 #include <gmock/gmock.h>
 
+#include <boost/signals2/connection.hpp>
 #include <boost/thread/thread.hpp>
 
 #include <atomic>
@@ -64,6 +67,13 @@ TEST(TraceThread, PassesInterruptionOn)
 
 TEST(TraceThread, ReportsAnExceptionAndAsksForShutdown)
 {
+    // By an error during the shutdown the program knows that it has failed.
+    bool told = false;
+    const boost::signals2::scoped_connection listener = uiInterface.ThreadSafeMessageBox.connect(
+        [&](const std::string&, const std::string&, unsigned int style) {
+            told = ShutdownRequested() && (style & CClientUIInterface::ICON_ERROR);
+            return false;
+        });
     testing::internal::CaptureStderr();
     const std::string log = LogOf([] {
         boost::thread([] {
@@ -74,7 +84,9 @@ TEST(TraceThread, ReportsAnExceptionAndAsksForShutdown)
     EXPECT_THAT(log, HasSubstr("disk gone"));
     EXPECT_THAT(log, HasSubstr("kova in miner"));
     EXPECT_TRUE(ShutdownRequested());
+    EXPECT_TRUE(told);
     fRequestShutdown = false;
+    SetMiscWarning("");
 }
 
 TEST(Cores, AreAtLeastOneAndNotMoreThanTheThreads)

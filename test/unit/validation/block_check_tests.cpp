@@ -299,7 +299,7 @@ TEST_F(BlockCheckTest, TransactionsAreFinalByTheBlocksTimeOrTheMedian)
 
 TEST_F(BlockCheckTest, NoForksBelowACheckpoint)
 {
-    const CChainParams& params = Params("main");
+    const CChainParams params = Params("main");
     const auto& [height, hash] = *params.Checkpoints().mapHeightHash.rbegin();
     CValidationState state;
     CBlockIndex* before = AddEntry(nullptr, height - 2, 0);
