@@ -130,16 +130,21 @@ bool CBloomFilter::IsRelevantAndUpdate(const CTransaction& tx)
     if (fEmpty) return false;
 
     bool found = contains(tx.GetHash());
+    bool fGrown = false;
     const uint8_t update = nFlags & BLOOM_UPDATE_MASK;
     for (uint32_t i = 0; i < tx.vout.size(); ++i) {
         const CScript& script = tx.vout[i].scriptPubKey;
-        if (!MatchesPushedData(script)) continue;
+        const auto isFollowed = [&] {
+            return update == BLOOM_UPDATE_ALL ||
+                   (update == BLOOM_UPDATE_P2PUBKEY_ONLY && PaysToPublicKeys(script));
+        };
+        if ((found && !isFollowed()) || !MatchesPushedData(script)) continue;
         found = true;
-        if (update == BLOOM_UPDATE_ALL ||
-            (update == BLOOM_UPDATE_P2PUBKEY_ONLY && PaysToPublicKeys(script))) {
-            insert(COutPoint(tx.GetHash(), i));
-        }
+        if (!isFollowed()) continue;
+        insert(COutPoint(tx.GetHash(), i));
+        fGrown = true;
     }
+    if (fGrown) UpdateEmptyFull();
     return found || std::any_of(tx.vin.begin(), tx.vin.end(), [&](const CTxIn& input) {
                return contains(input.prevout) || MatchesPushedData(input.scriptSig);
            });

@@ -130,15 +130,18 @@ TEST(BloomFilter, MatchesTransactionsAndFollowsTheirOutputs)
         {payToHash, BLOOM_UPDATE_P2PUBKEY_ONLY, false},
     };
     for (const auto& c : cases) {
-        CBloomFilter filter(10, 0.000001, 0, c.flags);
-        filter.insert(KEY);
-        filter.insert(Bytes(KEY.begin(), KEY.begin() + 20));
-        const CTransaction tx = Paying(c.script);
-        EXPECT_TRUE(filter.IsRelevantAndUpdate(tx));
-        EXPECT_EQ(filter.contains(COutPoint(tx.GetHash(), 1)), c.followed);
-        EXPECT_FALSE(filter.contains(COutPoint(tx.GetHash(), 0)));
-        const CTransaction spending = Paying(CScript(), COutPoint(tx.GetHash(), 1));
-        EXPECT_EQ(filter.IsRelevantAndUpdate(spending), c.followed);
+        for (const bool fKnownById : {false, true}) {
+            CBloomFilter filter(10, 0.000001, 0, c.flags);
+            filter.insert(KEY);
+            filter.insert(Bytes(KEY.begin(), KEY.begin() + 20));
+            const CTransaction tx = Paying(c.script);
+            if (fKnownById) filter.insert(tx.GetHash());
+            EXPECT_TRUE(filter.IsRelevantAndUpdate(tx));
+            EXPECT_EQ(filter.contains(COutPoint(tx.GetHash(), 1)), c.followed);
+            EXPECT_FALSE(filter.contains(COutPoint(tx.GetHash(), 0)));
+            const CTransaction spending = Paying(CScript(), COutPoint(tx.GetHash(), 1));
+            EXPECT_EQ(filter.IsRelevantAndUpdate(spending), c.followed);
+        }
     }
 
     CMutableTransaction tx(Paying(CScript()));
