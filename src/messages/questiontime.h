@@ -41,8 +41,9 @@ inline QuestionTime seldomQuestionTime;
 // Honest peers may pass on what this node refuses, since their policy can be another one. So that
 // costs no points, but time: while that is used up, payments wait, and nothing else does.
 //
-// Strangers can connect anew for each payment, so those of all strangers wait. Peers that this node
-// chose or trusts do so only when theirs took long themselves. Of the message thread.
+// Strangers can connect anew for each payment, so those of all strangers wait. Whoever has had one
+// taken goes first, whoever has had one refused goes last. Peers that this node chose or trusts
+// wait only when theirs took long themselves. Of the message thread.
 class RefusedPayments
 {
 public:

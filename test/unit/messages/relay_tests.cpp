@@ -63,6 +63,16 @@ size_t CountOrphans()
     return mapOrphanTransactions.size() + mapOrphanTransactionsByPrev.size();
 }
 
+void TakeUp(QuestionTime& time)
+{
+    time.Charge(GetSteadyMicros() - 3600000000);
+}
+
+void GiveBack(QuestionTime& time)
+{
+    time.Charge(GetSteadyMicros() + 1000000);
+}
+
 // Spends an unknown output, and pays no address.
 CTransaction Orphan(uint64_t parent, uint32_t output = 0, size_t padding = 0)
 {
@@ -467,24 +477,28 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
 
 TEST_F(RelayTest, WhileRefusedPaymentsHaveTakenTheirTimeOthersWaitAndNothingElse)
 {
-    constexpr int64_t HOUR = 3600000000;
     const auto isTaken = [&](TestPeer& peer, const CTransaction& payment) {
         peer.Send("tx", payment);
         peer.Sync();
         return mempool.exists(payment.GetHash());
     };
+    QuestionTime& ordinary = refusedPayments.TimeFor(500);
+    QuestionTime& large = refusedPayments.TimeFor(50000);
     const CTransaction first = Payment(1);
     const CTransaction second = node.chain.Spend(first);
-    refusedPayments.TimeFor(50000).Charge(GetSteadyMicros() - HOUR);
+    TakeUp(large);
     EXPECT_TRUE(isTaken(*sender, first)) << "an ordinary one";
-    refusedPayments.TimeFor(50000).Charge(GetSteadyMicros());
-    refusedPayments.TimeFor(500).Charge(GetSteadyMicros() - HOUR);
+    GiveBack(large);
+    TakeUp(ordinary);
     EXPECT_FALSE(isTaken(*sender, Payment(2)));
     EXPECT_TRUE(isTaken(*listener, second)) << "a friend";
-    refusedPayments.Charge(node.NodeOf(*listener)->id, 500, GetSteadyMicros() - HOUR);
+    const NodeId friendly = node.NodeOf(*listener)->id;
+    refusedPayments.Charge(friendly, 500, GetSteadyMicros() - 200000);
     EXPECT_FALSE(isTaken(*listener, node.chain.Spend(second)));
-    refusedPayments.TimeFor(500).Charge(GetSteadyMicros());
+    GiveBack(ordinary);
     EXPECT_TRUE(WaitUntil([] { return mempool.size() == 4; }));
+    refusedPayments.Charge(friendly, 500, GetSteadyMicros());
+    GiveBack(ordinary);
 }
 
 TEST_F(RelayTest, ARefusedPaymentIsChargedForItsTimeAndNotInPoints)
@@ -503,7 +517,7 @@ TEST_F(RelayTest, ARefusedPaymentIsChargedForItsTimeAndNotInPoints)
     const auto bytesOf = [](const CScript& script) {
         return std::vector<unsigned char>(script.begin(), script.end());
     };
-    constexpr int COSTLY = 100;
+    constexpr int COSTLY = 400;
     CMutableTransaction coins(Payment(1));
     const CAmount value = coins.vout[0].nValue / (COSTLY + 1);
     coins.vout.assign(COSTLY, CTxOut(value, GetScriptForDestination(CScriptID(costly))));
@@ -521,11 +535,11 @@ TEST_F(RelayTest, ARefusedPaymentIsChargedForItsTimeAndNotInPoints)
     payment.vout.emplace_back(value, GetScriptForDestination(CScriptID(untidy)));
     const int64_t nStart = GetSteadyMicros();
     sender->Send("tx", payment);
-    sender->Sync();
-    EXPECT_TRUE(sender->TryReceive("reject"));
+    sender->Receive("reject");
     EXPECT_EQ(node.ScoreOf(*sender), 0);
-    EXPECT_TRUE(refusedPayments.TimeFor(50000).IsUp(nStart));
-    refusedPayments.TimeFor(50000).Charge(GetSteadyMicros());
+    QuestionTime& large = refusedPayments.TimeFor(50000);
+    EXPECT_TRUE(WaitUntil([&] { return large.IsUp(nStart); }));
+    GiveBack(large);
 }
 
 TEST_F(RelayTest, NothingIsReadThatIsTooLongForATransaction)
