@@ -86,7 +86,6 @@ bool HandleFilterAdd(PeerMessage& message)
     }
     LOCK(message.from.cs_filter);
     message.from.pfilter->insert(element);
-    message.from.pfilter->UpdateEmptyFull();
     return true;
 }
 

@@ -20,8 +20,6 @@ struct PeerMessage {
     const std::atomic<bool>& fInterrupt;  // the node is shutting down: return soon
     // The block, in place of the payload, if other threads have read it already.
     const std::shared_ptr<const CBlock> block = nullptr;
-    // To be set for a payment that was refused: when its check began.
-    int64_t nRefusedSince = 0;
 
     template <typename... Args>
     void Reply(const char* reply, const Args&... args) const

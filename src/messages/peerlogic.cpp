@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ios>
+#include <list>
 #include <map>
 
 #include "chain/chain.h"
@@ -120,22 +121,28 @@ public:
         RemoveNodeState(id);
         logQuotas.erase(id);
         lastQuestions.erase(id);
+        refusedPayments.RemovePeer(id);
     }
 
 private:
-    // Whether the peer's next message may cost far more than it cost the peer.
-    bool IsCostlyMessageNext(CNode& node) const
+    // Brings the message whose turn it is to the front. False when there is none. A payment that
+    // has to wait lets the others pass; a question does not, since the order of answers counts.
+    bool ChooseMessage(CNode& node) const
     {
-        std::string command;
-        {
-            LOCK(node.cs_vProcessMsg);
-            if (node.vProcessMsg.empty()) return false;
-            command = node.vProcessMsg.front().hdr.GetCommand();
+        constexpr int MAX_PASSED = 100;
+        LOCK(node.cs_vProcessMsg);
+        std::list<CNetMessage>& messages = node.vProcessMsg;
+        int nPassed = 0;
+        for (auto next = messages.begin(); next != messages.end(); ++next) {
+            const std::string command = next->hdr.GetCommand();
+            if (IsCostlyQuestion(command) && QuestionTimeOf(node.id).IsUp()) return false;
+            if (!IsPayment(command) || !refusedPayments.MustWait(node, next->hdr.nMessageSize)) {
+                messages.splice(messages.begin(), messages, next);
+                return true;
+            }
+            if (++nPassed == MAX_PASSED) return false;
         }
-        if (!IsPayment(command)) return IsCostlyQuestion(command);
-        const auto last = lastQuestions.find(node.id);
-        if (last == lastQuestions.end()) return node.fInbound && node.nLastTXTime == 0;
-        return node.nLastTXTime < last->second;
+        return false;
     }
 
     QuestionTime& QuestionTimeOf(NodeId id) const
@@ -155,8 +162,7 @@ private:
     // Of the message thread.
     LogQuota logQuotaOfAll{PEERS_LOG_BURST, PEERS_LOG_RATE};
     std::map<NodeId, LogQuota> logQuotas;
-    // When a costly question or refused payment was taken up.
-    std::map<NodeId, int64_t> lastQuestions;
+    std::map<NodeId, int64_t> lastQuestions;  // when a costly one was taken up
 };
 
 bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
@@ -168,7 +174,7 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     if (node->fDisconnect) return false;
     if (!node->vRecvGetData.empty()) return true;
     if (node->fPauseSend) return false;
-    if (QuestionTimeOf(node->id).IsUp() && IsCostlyMessageNext(*node)) return false;
+    if (!ChooseMessage(*node)) return false;
 
     bool fMore;
     std::optional<CNetMessage> msg = node->TakeMessage(connman.GetReceiveFloodSize(), fMore);
@@ -201,12 +207,11 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
     LogPrintCategory("net", "received: %s (%u bytes) peer=%d\n", SanitizeString(command),
                      header.nMessageSize, node->id);
     PeerMessage message{*node, command, msg->vRecv, msg->nTime, connman, fInterrupt, block};
-    const int64_t nQuestionStart = GetSteadyMicros();
+    const int64_t nStart = GetSteadyMicros();
     const bool fHandled = ProcessSafely(message, header);
-    const int64_t nStart = IsCostlyQuestion(command) ? nQuestionStart : message.nRefusedSince;
     // Not when there was little to go over: a peer whose question waits is looked at again only
     // when the thread wakes.
-    if (nStart != 0 && GetSteadyMicros() - nStart > FEW_MICROS) {
+    if (IsCostlyQuestion(command) && GetSteadyMicros() - nStart > FEW_MICROS) {
         QuestionTimeOf(node->id).Charge(nStart);
         lastQuestions[node->id] = nStart;
     }

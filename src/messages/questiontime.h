@@ -2,14 +2,16 @@
 // the votes on an object or the masternode list. So all peers together get a quarter of the message
 // thread's time for them. Meanwhile the messages of a peer that asks wait in its queue.
 //
-// So do payments that are refused after long checks. Honest peers may pass them on, since their
-// policy can be another one, so this costs no points. A peer whose payments are taken never waits.
+// Payments that are refused after long checks have such times of their own.
 #pragma once
 
 #include <algorithm>
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
+#include <map>
 
+#include "connections/node.h"
 #include "util/time.h"
 
 class QuestionTime
@@ -35,3 +37,30 @@ inline QuestionTime questionTime;
 // As much time again for the peers that ask seldom, as honest nodes do. If they had to wait behind
 // peers that ask all the time, their blocks would wait too.
 inline QuestionTime seldomQuestionTime;
+
+// Honest peers may pass on what this node refuses, since their policy can be another one. So that
+// costs no points, but time: while that is used up, payments wait, and nothing else does.
+//
+// Strangers can connect anew for each payment, so those of all strangers wait. Whoever has had one
+// taken goes first, whoever has had one refused goes last. Peers that this node chose or trusts
+// wait only when theirs took long themselves. Of the message thread.
+class RefusedPayments
+{
+public:
+    // Ordinary payments, whose checks never take long, have a time of their own.
+    QuestionTime& TimeFor(size_t nBytes) { return nBytes <= ORDINARY_BYTES ? ordinary : large; }
+    bool MustWait(const CNode& from, size_t nBytes);
+    // For a payment that was taken up at that time.
+    void Charge(NodeId from, size_t nBytes, int64_t nStart);
+    void RemovePeer(NodeId peer) { lastCharged.erase(peer); }
+
+private:
+    static constexpr size_t ORDINARY_BYTES = 2000;
+
+    QuestionTime ordinary;
+    QuestionTime large;
+    int64_t nTaken = 0;  // and not charged yet
+    std::map<NodeId, int64_t> lastCharged;
+};
+
+extern RefusedPayments refusedPayments;

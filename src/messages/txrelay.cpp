@@ -21,6 +21,7 @@
 #include "messages/orphans.h"
 #include "messages/payloads.h"
 #include "messages/peerstate.h"
+#include "messages/questiontime.h"
 #include "net/bloom.h"
 #include "primitives/payload_class.h"
 #include "script/interpreter.h"
@@ -121,6 +122,7 @@ void AcceptOrphansOf(const uint256& txid, CConnman& connman)
         for (const uint256& hash : spenders->second) {
             const COrphanTx& orphan = mapOrphanTransactions.at(hash);
             if (finished.contains(hash) || misbehaving.contains(orphan.fromPeer)) continue;
+            const int64_t nStart = GetSteadyMicros();
             CValidationState state;
             bool fMissingInputs = false;
             if (AcceptToMemoryPool(mempool, state, *orphan.tx, true, &fMissingInputs)) {
@@ -137,6 +139,7 @@ void AcceptOrphansOf(const uint256& txid, CConnman& connman)
                 LogPrintCategory("mempool", "   removed orphan tx %s\n", hash.ToString());
                 finished.insert(hash);
                 RecentRejects().insert(hash);
+                refusedPayments.Charge(orphan.fromPeer, orphan.tx->GetTotalSize(), nStart);
             }
             mempool.check(*pcoinsTip);
         }
@@ -240,6 +243,41 @@ void TellSender(PeerMessage& message, const uint256& txid, const CValidationStat
     }
     Misbehaving(from.id, GetScore(state));
 }
+
+// False for a lock request that is wrong.
+bool OfferToPool(PeerMessage& message, const CInv& inv, const CUmbrixBroadcastTx& record)
+{
+    const CTransaction& tx = record.tx;
+    const bool fLockRequest = inv.type == MSG_TXLOCK_REQUEST;
+    if (fLockRequest && !ProcessLockRequest(tx, message.connman)) {
+        LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
+        // The payer may be a block ahead, and has to offer it again.
+        if (!mempool.exists(inv.hash)) {
+            PushReject(&message.from, message.connman, message.command, REJECT_NONSTANDARD,
+                       "txlockreq-invalid", inv.hash);
+        }
+        return false;
+    }
+    CValidationState state;
+    bool fMissingInputs = false;
+    const auto accept = [&] {
+        if (inv.type == MSG_UBTX) {
+            return AcceptMixingTransaction(state, tx, MixingOffer::FROM_PEER, &fMissingInputs);
+        }
+        // The transaction of a request may have come by itself first.
+        return (fLockRequest && mempool.exists(inv.hash)) ||
+               AcceptToMemoryPool(mempool, state, tx, true, &fMissingInputs);
+    };
+    if (!AlreadyHave(inv) && accept()) {
+        OnAccepted(message, inv, record);
+    } else if (fMissingInputs) {
+        OnOrphaned(tx, message.from.id);
+    } else {
+        OnRefused(message, inv, tx, state);
+    }
+    TellSender(message, inv.hash, state);
+    return true;
+}
 }  // namespace
 
 bool IsOriginSecret(const CTxMemPoolEntry& entry)
@@ -286,9 +324,10 @@ bool AcceptsTransactionsFrom(const CNode& node)
 bool HandleTransaction(PeerMessage& message)
 {
     CNode& from = message.from;
-    if (message.payload.size() > MAX_TX_BYTES + MAX_SIGNER_BYTES) {
+    const size_t nBytes = message.payload.size();
+    if (nBytes > MAX_TX_BYTES + MAX_SIGNER_BYTES) {
         if (message.command == NetMsgType::TX) message.Punish(100);
-        return LogPrintError("message %s size = %u", message.command, message.payload.size());
+        return LogPrintError("message %s size = %u", message.command, nBytes);
     }
     CInv inv(MSG_TX, uint256());
     CUmbrixBroadcastTx record;  // only a mixing transaction fills more than the transaction
@@ -306,8 +345,7 @@ bool HandleTransaction(PeerMessage& message)
         LogPrintCategory("net", "transaction sent in violation of protocol peer=%d\n", from.id);
         return true;
     }
-    const bool fLockRequest = inv.type == MSG_TXLOCK_REQUEST;
-    if (inv.type != MSG_TX && !HasOnlyPayments(tx, fLockRequest)) return false;
+    if (inv.type != MSG_TX && !HasOnlyPayments(tx, inv.type == MSG_TXLOCK_REQUEST)) return false;
 
     from.AddInventoryKnown(inv);
     itemRequests.Finish(from.id, inv);
@@ -317,33 +355,7 @@ bool HandleTransaction(PeerMessage& message)
 
     LOCK(cs_main);
     const int64_t nStart = GetSteadyMicros();
-    if (fLockRequest && !ProcessLockRequest(tx, message.connman)) {
-        LogPrintCategory("quicklock", "TXLOCKREQUEST -- failed %s\n", inv.hash.ToString());
-        // The payer may be a block ahead, and has to offer it again.
-        if (!mempool.exists(inv.hash)) {
-            PushReject(&from, message.connman, message.command, REJECT_NONSTANDARD,
-                       "txlockreq-invalid", inv.hash);
-        }
-        return false;
-    }
-    CValidationState state;
-    bool fMissingInputs = false;
-    const auto accept = [&] {
-        if (inv.type == MSG_UBTX) {
-            return AcceptMixingTransaction(state, tx, MixingOffer::FROM_PEER, &fMissingInputs);
-        }
-        // The transaction of a request may have come by itself first.
-        return (fLockRequest && mempool.exists(inv.hash)) ||
-               AcceptToMemoryPool(mempool, state, tx, true, &fMissingInputs);
-    };
-    if (!AlreadyHave(inv) && accept()) {
-        OnAccepted(message, inv, record);
-    } else if (fMissingInputs) {
-        OnOrphaned(tx, from.id);
-    } else {
-        OnRefused(message, inv, tx, state);
-        message.nRefusedSince = nStart;
-    }
-    TellSender(message, inv.hash, state);
-    return true;
+    const bool fHandled = OfferToPool(message, inv, record);
+    if (!mempool.exists(inv.hash)) refusedPayments.Charge(from.id, nBytes, nStart);
+    return fHandled;
 }

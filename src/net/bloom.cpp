@@ -1,7 +1,6 @@
 #include "net/bloom.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "crypto/murmur3.h"
@@ -106,12 +105,12 @@ bool CBloomFilter::IsWithinSizeConstraints() const
 
 void CBloomFilter::UpdateEmptyFull()
 {
-    size_t nBits = 0;
-    for (const unsigned char byte : vFilter) nBits += std::popcount(byte);
-    // A filter for what its owner wants has half of its bits. With nearly all, each item that is no
-    // match costs up to as many hashes as the filter has functions.
-    fFull = nBits >= vFilter.size() * 7;
-    fEmpty = nBits == 0;
+    const auto all = [&](unsigned char value) {
+        return std::all_of(vFilter.begin(), vFilter.end(),
+                           [=](auto byte) { return byte == value; });
+    };
+    fFull = all(0xFF);
+    fEmpty = all(0);
 }
 
 bool CBloomFilter::MatchesPushedData(const CScript& script) const
@@ -135,13 +134,15 @@ bool CBloomFilter::IsRelevantAndUpdate(const CTransaction& tx)
     const uint8_t update = nFlags & BLOOM_UPDATE_MASK;
     for (uint32_t i = 0; i < tx.vout.size(); ++i) {
         const CScript& script = tx.vout[i].scriptPubKey;
-        if (!MatchesPushedData(script)) continue;
+        const auto isFollowed = [&] {
+            return update == BLOOM_UPDATE_ALL ||
+                   (update == BLOOM_UPDATE_P2PUBKEY_ONLY && PaysToPublicKeys(script));
+        };
+        if ((found && !isFollowed()) || !MatchesPushedData(script)) continue;
         found = true;
-        if (update == BLOOM_UPDATE_ALL ||
-            (update == BLOOM_UPDATE_P2PUBKEY_ONLY && PaysToPublicKeys(script))) {
-            insert(COutPoint(tx.GetHash(), i));
-            fGrown = true;
-        }
+        if (!isFollowed()) continue;
+        insert(COutPoint(tx.GetHash(), i));
+        fGrown = true;
     }
     if (fGrown) UpdateEmptyFull();
     return found || std::any_of(tx.vin.begin(), tx.vin.end(), [&](const CTxIn& input) {

@@ -23,7 +23,7 @@ int Confirmations(const CBlockIndex* index)
     return chainActive.Contains(index) ? chainActive.Height() - index->nHeight + 1 : -1;
 }
 
-void PushTimesAndWork(UniValue& result, const CBlockHeader& header, const CBlockIndex* index)
+void PushTimesAndWork(UniValue& result, const CBlockHeaderFields& header, const CBlockIndex* index)
 {
     PushKey(result, "time", header.nTime);
     PushKey(result, "mediantime", index->GetPastMedianTime());
@@ -121,7 +121,11 @@ double GetDifficulty(const CBlockIndex* index)
 
 UniValue blockheaderToJSON(const CBlockIndex* index)
 {
-    const CBlockHeader header = pblocktree->ReadHeader(*index);
+    return blockheaderToJSON(index, pblocktree->ReadHeader(*index));
+}
+
+UniValue blockheaderToJSON(const CBlockIndex* index, const CBlockHeaderFields& header)
+{
     UniValue result(UniValue::VOBJ);
     PushKey(result, "hash", index->GetBlockHash().GetHex());
     PushKey(result, "confirmations", Confirmations(index));

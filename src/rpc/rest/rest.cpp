@@ -131,9 +131,13 @@ bool rest_headers(HTTPRequest* req, const std::string& path)
         return stream;
     };
     const auto json = [&] {
+        // Other threads wait neither for the disk nor for the whole list.
+        const std::vector<CBlockHeaderFields> fields = ReadHeadersFromDisk(headers);
         UniValue list(UniValue::VARR);
-        LOCK(cs_main);
-        for (const CBlockIndex* index : headers) list.push_back(blockheaderToJSON(index));
+        for (size_t i = 0; i < headers.size(); ++i) {
+            LOCK(cs_main);
+            list.push_back(blockheaderToJSON(headers[i], fields[i]));
+        }
         return list;
     };
     return RESTReply(req, format, bytes, json);

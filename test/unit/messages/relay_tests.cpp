@@ -18,8 +18,10 @@
 #include "messages/txrelay.h"
 #include "net/merkleblock.h"
 #include "primitives/payload_class.h"
+#include "script/standard.h"
 #include "support/reject.h"
 #include "support/testpeer.h"
+#include "util/strencodings.h"
 #include "util/time.h"
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
@@ -62,6 +64,16 @@ size_t CountOrphans()
     return mapOrphanTransactions.size() + mapOrphanTransactionsByPrev.size();
 }
 
+void TakeUp(QuestionTime& time)
+{
+    time.Charge(GetSteadyMicros() - 3600000000);
+}
+
+void GiveBack(QuestionTime& time)
+{
+    time.Charge(GetSteadyMicros() + 1000000);
+}
+
 // Spends an unknown output, and pays no address.
 CTransaction Orphan(uint64_t parent, uint32_t output = 0, size_t padding = 0)
 {
@@ -88,6 +100,19 @@ TEST_F(RelayTest, PassesATransactionOn)
 
     listener->Send("inv", Items({tx}));
     EXPECT_FALSE(listener->TryReceive("getdata"));
+}
+
+TEST_F(RelayTest, NothingIsKeptOfWhatAPeerAnnouncesBeforeItsVerack)
+{
+    const std::vector<CInv> items = Items({Payment()});
+    TestPeer peer(node.address);
+    peer.SendVersion();
+    peer.Receive("verack");
+    peer.Send("inv", items);
+    peer.Send("verack");
+    EXPECT_FALSE(peer.TryReceive("getdata"));
+    peer.Send("inv", items);
+    EXPECT_EQ(peer.Receive<std::vector<CInv>>("getdata"), items);
 }
 
 TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
@@ -467,27 +492,71 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
     EXPECT_EQ(Announced(*listener), Items({tx}));
 }
 
-TEST_F(RelayTest, OnlyPeersWhosePaymentsAreTakenNeedNotWaitBehindRefusedOnes)
+TEST_F(RelayTest, WhileRefusedPaymentsHaveTakenTheirTimeOthersWaitAndNothingElse)
 {
-    sender->Send("tx", Payment(1));
-    sender->Sync();
-    seldomQuestionTime.Charge(GetSteadyMicros() - 3600000000);
-    const CTransaction payment = Payment(2);
-    const auto stranger = node.Connect();
-    stranger->Send("tx", payment);
-    const CNodeRef remote = node.NodeOf(*stranger);
-    const auto waits = [&] {
-        LOCK(remote->cs_vProcessMsg);
-        return !remote->vProcessMsg.empty();
+    const auto isTaken = [&](TestPeer& peer, const CTransaction& payment) {
+        peer.Send("tx", payment);
+        peer.Sync();
+        return mempool.exists(payment.GetHash());
     };
-    EXPECT_TRUE(WaitUntil(waits));
-    sender->Send("tx", node.chain.Spend(Payment(1)));
-    sender->Sync();
-    EXPECT_EQ(mempool.size(), 2u);
-    EXPECT_TRUE(waits());
-    seldomQuestionTime.Charge(GetSteadyMicros());
-    stranger->Sync();
-    EXPECT_TRUE(mempool.exists(payment.GetHash()));
+    QuestionTime& ordinary = refusedPayments.TimeFor(500);
+    QuestionTime& large = refusedPayments.TimeFor(50000);
+    const CTransaction first = Payment(1);
+    const CTransaction second = node.chain.Spend(first);
+    TakeUp(large);
+    EXPECT_TRUE(isTaken(*sender, first)) << "an ordinary one";
+    GiveBack(large);
+    TakeUp(ordinary);
+    EXPECT_FALSE(isTaken(*sender, Payment(2)));
+    EXPECT_TRUE(isTaken(*listener, second)) << "a friend";
+    const NodeId friendly = node.NodeOf(*listener)->id;
+    refusedPayments.Charge(friendly, 500, GetSteadyMicros() - 200000);
+    EXPECT_FALSE(isTaken(*listener, node.chain.Spend(second)));
+    GiveBack(ordinary);
+    EXPECT_TRUE(WaitUntil([] { return mempool.size() == 4; }));
+    refusedPayments.Charge(friendly, 500, GetSteadyMicros());
+    GiveBack(ordinary);
+}
+
+TEST_F(RelayTest, ARefusedPaymentIsChargedForItsTimeAndNotInPoints)
+{
+    // For each of many inputs a wrong signature, eight times. The last input leaves too much on the
+    // stack.
+    const std::vector<unsigned char> key =
+        ParseHex("0279be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798");
+    const std::vector<unsigned char> signature = ParseHex(
+        "3044022011111111111111111111111111111111111111111111111111111111111111110220"
+        "111111111111111111111111111111111111111111111111111111111111111101");
+    CScript costly;
+    for (int i = 0; i < 7; ++i) costly << OP_2DUP << OP_CHECKSIG << OP_NOT << OP_VERIFY;
+    costly << OP_CHECKSIG << OP_NOT;
+    const CScript untidy = CScript() << OP_1 << OP_1;
+    const auto bytesOf = [](const CScript& script) {
+        return std::vector<unsigned char>(script.begin(), script.end());
+    };
+    constexpr int COSTLY = 400;
+    CMutableTransaction coins(Payment(1));
+    const CAmount value = coins.vout[0].nValue / (COSTLY + 1);
+    coins.vout.assign(COSTLY, CTxOut(value, GetScriptForDestination(CScriptID(costly))));
+    coins.vout.emplace_back(value, GetScriptForDestination(CScriptID(untidy)));
+    const CTransaction funding = node.chain.Sign(coins);
+    node.chain.Mine(1, {funding});
+
+    CMutableTransaction payment;
+    for (int i = 0; i <= COSTLY; ++i) {
+        payment.vin.emplace_back(funding.GetHash(), i);
+        CScript& script = payment.vin.back().scriptSig;
+        if (i < COSTLY) script << signature << key;
+        script << bytesOf(i < COSTLY ? costly : untidy);
+    }
+    payment.vout.emplace_back(value, GetScriptForDestination(CScriptID(untidy)));
+    const int64_t nStart = GetSteadyMicros();
+    sender->Send("tx", payment);
+    sender->Receive("reject");
+    EXPECT_EQ(node.ScoreOf(*sender), 0);
+    QuestionTime& large = refusedPayments.TimeFor(50000);
+    EXPECT_TRUE(WaitUntil([&] { return large.IsUp(nStart); }));
+    GiveBack(large);
 }
 
 TEST_F(RelayTest, NothingIsReadThatIsTooLongForATransaction)

@@ -110,21 +110,6 @@ TEST(BloomFilter, FullAndEmptyFilters)
     EXPECT_FALSE(Convert<CBloomFilter>(WireForm{{0, 0}, 0, 0, 0}).contains(KEY));
 }
 
-// Each look at it would cost dozens of hashes.
-TEST(BloomFilter, OneThatIsNearlyFullMatchesEverything)
-{
-    EXPECT_TRUE(Convert<CBloomFilter>(WireForm{Bytes(36000, 0x7F), 50, 0, 0}).contains(KEY));
-    EXPECT_FALSE(Convert<CBloomFilter>(WireForm{Bytes(36000, 0x3F), 50, 0, 0}).contains(KEY));
-    // It can also become so by what it finds.
-    auto filter = Convert<CBloomFilter>(WireForm{Bytes(10, 0x55), 5, 0, BLOOM_UPDATE_ALL});
-    const CScript script = CScript() << KEY;
-    filter.insert(KEY);
-    for (uint32_t i = 0; i < 100; ++i) {
-        filter.IsRelevantAndUpdate(Paying(script, COutPoint(uint256S("5"), i)));
-    }
-    for (uint32_t i = 0; i < 100; ++i) EXPECT_TRUE(filter.contains(Item(i)));
-}
-
 TEST(BloomFilter, MatchesTransactionsAndFollowsTheirOutputs)
 {
     const CScript payToKey = CScript() << KEY << OP_CHECKSIG;
@@ -145,15 +130,18 @@ TEST(BloomFilter, MatchesTransactionsAndFollowsTheirOutputs)
         {payToHash, BLOOM_UPDATE_P2PUBKEY_ONLY, false},
     };
     for (const auto& c : cases) {
-        CBloomFilter filter(10, 0.000001, 0, c.flags);
-        filter.insert(KEY);
-        filter.insert(Bytes(KEY.begin(), KEY.begin() + 20));
-        const CTransaction tx = Paying(c.script);
-        EXPECT_TRUE(filter.IsRelevantAndUpdate(tx));
-        EXPECT_EQ(filter.contains(COutPoint(tx.GetHash(), 1)), c.followed);
-        EXPECT_FALSE(filter.contains(COutPoint(tx.GetHash(), 0)));
-        const CTransaction spending = Paying(CScript(), COutPoint(tx.GetHash(), 1));
-        EXPECT_EQ(filter.IsRelevantAndUpdate(spending), c.followed);
+        for (const bool fKnownById : {false, true}) {
+            CBloomFilter filter(10, 0.000001, 0, c.flags);
+            filter.insert(KEY);
+            filter.insert(Bytes(KEY.begin(), KEY.begin() + 20));
+            const CTransaction tx = Paying(c.script);
+            if (fKnownById) filter.insert(tx.GetHash());
+            EXPECT_TRUE(filter.IsRelevantAndUpdate(tx));
+            EXPECT_EQ(filter.contains(COutPoint(tx.GetHash(), 1)), c.followed);
+            EXPECT_FALSE(filter.contains(COutPoint(tx.GetHash(), 0)));
+            const CTransaction spending = Paying(CScript(), COutPoint(tx.GetHash(), 1));
+            EXPECT_EQ(filter.IsRelevantAndUpdate(spending), c.followed);
+        }
     }
 
     CMutableTransaction tx(Paying(CScript()));

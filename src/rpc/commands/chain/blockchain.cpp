@@ -213,12 +213,14 @@ static UniValue getblock(const UniValue& params, bool fHelp)
             "\nExamples:\n" +
             HelpExampleCli("getblock", "\"hash\"") + HelpExampleRpc("getblock", "\"hash\""));
     }
-    LOCK(cs_main);
-    const std::string hash = params[0].get_str();
     const bool verbose = params.size() > 1 ? params[1].get_bool() : true;
-    const CBlockIndex* index = FindBlock(hash);
-    if (fHavePruned && !(index->nStatus & BLOCK_HAVE_DATA) && index->nTx > 0) {
-        throw JSONRPCError(RPC_INTERNAL_ERROR, "Block not available (pruned data)");
+    const CBlockIndex* index;
+    {
+        LOCK(cs_main);
+        index = FindBlock(params[0]);
+        if (fHavePruned && !(index->nStatus & BLOCK_HAVE_DATA) && index->nTx > 0) {
+            throw JSONRPCError(RPC_INTERNAL_ERROR, "Block not available (pruned data)");
+        }
     }
     CBlock block;
     if (!ReadBlockFromDisk(block, index, Params().GetConsensus())) {

@@ -56,7 +56,6 @@ static UniValue getrawtransaction(const UniValue& params, bool fHelp)
             HelpExampleCli("getrawtransaction", "\"mytxid\" 1") +
             HelpExampleRpc("getrawtransaction", "\"mytxid\", 1"));
     }
-    LOCK(cs_main);
     const uint256 txid = ParseHashV(params[0], "parameter 1");
     const bool verbose = params.size() > 1 && params[1].get_int() != 0;
 
@@ -139,7 +138,6 @@ static UniValue decoderawtransaction(const UniValue& params, bool fHelp)
             HelpExampleCli("decoderawtransaction", "\"hexstring\"") +
             HelpExampleRpc("decoderawtransaction", "\"hexstring\""));
     }
-    LOCK(cs_main);
     RPCTypeCheck(params, {UniValue::VSTR});
     CTransaction tx;
     if (!DecodeHexTx(tx, params[0].get_str())) {
