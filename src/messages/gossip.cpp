@@ -49,18 +49,6 @@ void RelayAddress(const CAddress& addr, size_t nPeers, const CConnman& connman)
     std::partial_sort(ranked.begin(), end, ranked.end());
     for (auto chosen = ranked.begin(); chosen != end; ++chosen) chosen->second->PushAddress(addr);
 }
-
-// A seed that has caught up names itself first, alone, and answers some time later. Until then a
-// new node knows nobody else who has blocks.
-void HearSeed(CNode& seed, bool fNamesItself)
-{
-    if (!fNamesItself) {
-        seed.fDisconnect = true;
-        return;
-    }
-    LOCK(cs_main);
-    if (nPreferredDownload == 0) SetPreferredDownload(GetNodeState(seed.id), !seed.fClient);
-}
 }  // namespace
 
 bool HandleAddr(PeerMessage& message)
@@ -90,7 +78,8 @@ bool HandleAddr(PeerMessage& message)
         if (fReachable) reachable.push_back(addr);
     }
     message.connman.AddNewAddresses(reachable, from.addr, GOSSIP_TIME_PENALTY);
-    if (from.fOneShot) HearSeed(from, from.fGetAddr && received.size() == 1);
+    // A seed may name itself first, alone, and answers some time later.
+    if (from.fOneShot && !(from.fGetAddr && received.size() == 1)) from.fDisconnect = true;
     if (received.size() < MAX_ADDRESSES) from.fGetAddr = false;
     return true;
 }

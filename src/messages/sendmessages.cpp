@@ -132,11 +132,11 @@ private:
         return !to.vProcessMsg.empty() &&
                to.vProcessMsg.front().hdr.GetCommand() == NetMsgType::BLOCK;
     }
-    // Whether the peer may be asked for blocks: others only while there is no preferred one.
+    // Whether the peer may be asked for blocks: others only while there is no preferred one. A new
+    // node may know nobody but a seed.
     bool MayFetch() const
     {
-        return state->fPreferredDownload ||
-               (nPreferredDownload == 0 && !to.fClient && !to.fOneShot);
+        return state->fPreferredDownload || (nPreferredDownload == 0 && !to.fClient);
     }
 
     CNode& to;
