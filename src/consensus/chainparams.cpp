@@ -82,6 +82,7 @@ struct CMainParams : CCommonParams {
 
         consensus.nSignedBlocksHeight = deployment::MAIN_SIGNED_BLOCKS_HEIGHT;
         consensus.nExactRulesHeight = deployment::MAIN_EXACT_RULES_HEIGHT;
+        consensus.nOrderedTimesHeight = deployment::MAIN_ORDERED_TIMES_HEIGHT;
         nPruneMinHeight = 100000;
         fMiningNeedsPeers = true;
         fStandardOnly = true;
@@ -188,6 +189,7 @@ struct CTestNetParams : CCommonParams {
 
         consensus.nSignedBlocksHeight = deployment::TEST_SIGNED_BLOCKS_HEIGHT;
         consensus.nExactRulesHeight = deployment::TEST_EXACT_RULES_HEIGHT;
+        consensus.nOrderedTimesHeight = deployment::TEST_ORDERED_TIMES_HEIGHT;
         nTipAgeLimit = 2147483647;
         nPruneMinHeight = 1000;
         fMiningNeedsPeers = true;
@@ -296,6 +298,7 @@ struct CRegTestParams : CCommonParams {
         nMixwellMaxPoolTx = g_nRegTestMixwellMaxPoolTx;
         consensus.nSignedBlocksHeight = g_nRegTestSignedBlocksHeight;
         consensus.nExactRulesHeight = deployment::g_nRegTestExactRulesHeight;
+        consensus.nOrderedTimesHeight = deployment::g_nRegTestExactRulesHeight;
     }
 };
 

@@ -27,19 +27,18 @@ std::string OnSelectedNetwork(const std::string& fixedAddress);
 // The one block at g_nCriticalHeight that needs no proof of work, with the given header values.
 CBlock CreateCriticalBlock(const CBlockIndex* prev, int32_t version, uint32_t time, uint32_t bits);
 
-// Whether a block of that height follows the exact rules. Before them a lock that began while
-// blocks were mined counted produced blocks like mined ones, the last mined coinbases could be
-// spent at once, the coins of all addresses lacked what superblocks had paid, a payload was
-// whatever the decoder could read, a spent collateral had no more turns at once, a mined block
-// could have an earlier time than its parent, and a produced one any time of its slot.
+// Whether a block of that height follows the exact rules. Before them a lock that began while blocks
+// were mined counted produced blocks like mined ones, the last mined coinbases could be spent at
+// once, the coins of all addresses lacked what superblocks had paid, a payload was whatever the
+// decoder could read, a spent collateral had no more turns at once, and a block could have any time
+// of its slot.
 bool HasExactRules(int height);
 
 // Whether an output of a transaction of that version may be locked for that many blocks.
 bool CheckUnlockedHeight(int txVersion, int64_t blocks);
 // The height of the chain from which an output with that stored unlock height is free: the one
-// answer for the chain, the wallet and the masternode list. A lock that an old transaction began
-// while blocks were mined counts in mined blocks, each of which takes the time of several produced
-// ones.
+// answer for the chain, the wallet and the masternode list. A lock that an old transaction began while
+// blocks were mined counts in mined blocks, each of which takes the time of several produced ones.
 int64_t GetEffectiveUnlockHeight(int txHeight, int64_t unlockHeight, int txVersion);
 bool IsLockedTxOutByHeight(int txHeight, const CTxOut& out, int txVersion);
 // The same, with the height from which it is free; 0 when it is not locked, or no longer.

@@ -32,7 +32,7 @@ inline constexpr std::string_view MAIN_SPORK_KEY =
 inline constexpr std::string_view TEST_SPORK_KEY =
     "026f273603c3214db2af558bf017eccf9aab7f0dca1ce40d6cf5f79ad11ab621be";
 
-// Two heights for a chain that was there before these rules; 0 for a new one. By each of them all
+// Three heights for a chain that was there before these rules; 0 for a new one. By each of them all
 // nodes must be updated (docs/founding.md).
 //
 // From here a produced block is signed whole by its producer; 0 stands for the first produced
@@ -47,6 +47,11 @@ inline constexpr int MAIN_EXACT_RULES_HEIGHT = 0;
 inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
 // Only tests change it, before SelectParams.
 inline int g_nRegTestExactRulesHeight = 0;
+
+// From here no mined block is stamped before its parent (GetEarliestTime in consensus/pow.h). Older
+// nodes mine and follow such blocks.
+inline constexpr int MAIN_ORDERED_TIMES_HEIGHT = 0;
+inline constexpr int TEST_ORDERED_TIMES_HEIGHT = 0;
 
 // Hosts to ask for peers; there may be none. The test network uses the first four.
 inline std::vector<std::string> SeedHosts()

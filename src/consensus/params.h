@@ -70,6 +70,7 @@ struct Params {
 
     int32_t nSignedBlocksHeight = 0;  // produced blocks are signed whole from here
     int32_t nExactRulesHeight = 0;    // see HasExactRules()
+    int32_t nOrderedTimesHeight = 0;  // see GetEarliestTime()
 
     uint256 nMinChainWork;    // with less the node is still downloading, below the JPOS start
     uint256 hashAssumeValid;  // scripts of this block's ancestors may be skipped

@@ -8,7 +8,6 @@
 #include "chain/blockindex.h"
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
-#include "consensus/chainrules.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
 #include "util/endian.h"
@@ -142,7 +141,9 @@ int64_t GetEarliestTime(const CBlockIndex& prev)
 {
     const int64_t afterMedian = prev.GetPastMedianTime() + 1;
     const int height = prev.nHeight + 1;
-    if (height >= g_nStartJPOSHeight || !HasExactRules(height)) return afterMedian;
+    if (height >= g_nStartJPOSHeight || height < Params().GetConsensus().nOrderedTimesHeight) {
+        return afterMedian;
+    }
     return std::max(afterMedian, prev.GetBlockTime());
 }
 
