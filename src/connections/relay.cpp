@@ -24,7 +24,11 @@ size_t relayBytes = 0;
 std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
 
 CCriticalSection cs_offers;
-std::map<uint256, uint64_t> offers;  // with the number of the offer
+struct Offer {
+    uint64_t number;
+    bool fRelayed = false;
+};
+std::map<uint256, Offer> offers;
 uint64_t nOffers = 0;
 
 // Gives the item to announce, which peers can then ask for.
@@ -78,7 +82,7 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv)
 void OfferTransaction(const uint256& txid)
 {
     LOCK(cs_offers);
-    if (offers.emplace(txid, nOffers).second) ++nOffers;
+    if (offers.try_emplace(txid, nOffers).second) ++nOffers;
 }
 
 void EndOffer(const uint256& txid)
@@ -93,12 +97,19 @@ bool IsOffered(const uint256& txid)
     return offers.contains(txid);
 }
 
+bool WasRelayed(const uint256& txid)
+{
+    LOCK(cs_offers);
+    const auto offer = offers.find(txid);
+    return offer == offers.end() || offer->second.fRelayed;
+}
+
 std::vector<CInv> GetOffersFor(CNode& peer)
 {
     std::map<uint64_t, uint256> inOrder;
     {
         LOCK(cs_offers);
-        for (const auto& [txid, number] : offers) inOrder.emplace(number, txid);
+        for (const auto& [txid, offer] : offers) inOrder.emplace(offer.number, txid);
     }
     std::vector<CInv> items;
     for (const auto& [number, txid] : inOrder) {
@@ -115,9 +126,16 @@ std::vector<CInv> GetOffersFor(CNode& peer)
 void CConnman::RelayTransaction(const CTransaction& tx)
 {
     const CInv inv = PrepareRelay(tx);
+    bool fRelayed = false;
     ForEachNode([&](CNode* node) {
-        if (WantsToHearOf(tx, *node)) node->PushInventory(inv);
+        if (!WantsToHearOf(tx, *node)) return;
+        node->PushInventory(inv);
+        fRelayed |= node->fSuccessfullyConnected;
     });
+    LOCK(cs_offers);
+    if (const auto offer = offers.find(inv.hash); offer != offers.end()) {
+        offer->second.fRelayed |= fRelayed;
+    }
 }
 
 void CConnman::RelayInv(const CInv& inv, int nMinVersion)

@@ -22,5 +22,7 @@ void OfferTransaction(const uint256& txid);
 // A peer has the transaction.
 void EndOffer(const uint256& txid);
 bool IsOffered(const uint256& txid);
+// False while an offered transaction waits for the first peer that could hear of it.
+bool WasRelayed(const uint256& txid);
 // What the peer is to hear of, in the order of the offers.
 std::vector<CInv> GetOffersFor(CNode& peer);

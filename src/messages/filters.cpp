@@ -46,9 +46,11 @@ bool HandleMempool(PeerMessage& message)
     }
     std::vector<CInv> items, delayed;
     {
-        LOCK(from.cs_filter);
-        for (const auto& [tx, fWaits] : txs) {
+        LOCK2(from.cs_filter, from.cs_inventory);
+        for (const auto& [tx, fSecret] : txs) {
             if (!from.pfilter->IsRelevantAndUpdate(*tx)) continue;
+            // A peer that knows it learns nothing, and the announcements would leave it out.
+            const bool fWaits = fSecret && !from.filterInventoryKnown.contains(tx->GetHash());
             (fWaits ? delayed : items).emplace_back(MSG_TX, tx->GetHash());
         }
     }

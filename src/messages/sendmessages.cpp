@@ -119,6 +119,7 @@ private:
     bool CollectHeaders(const std::vector<uint256>& hashes, std::vector<HeaderEntry>& headers,
                         const CBlockIndex*& best);
     void AnnounceTip();
+    bool IsLotDue();
     void SendInventory();
     void RepeatOffers();
     void CheckBlockDownload();
@@ -375,17 +376,28 @@ static void HideOrder(std::vector<CInv>& items)
     std::ranges::copy(std::views::values(ranked), txs.begin());
 }
 
+// All peers that called us hear together, new ones as well: many connections tell no more than one.
+bool Sending::IsLotDue()
+{
+    static int64_t nNextForCallers = 0;
+    if (to.nNextInvSend >= now) return false;
+    if (!to.fInbound) {
+        to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
+        return true;
+    }
+    if (nNextForCallers < now) {
+        nNextForCallers = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
+    }
+    return std::exchange(to.nNextInvSend, nNextForCallers) != 0;
+}
+
 void Sending::SendInventory()
 {
-    bool fTrickle = to.fWhitelisted;
     std::vector<CInv>& delayed = state->vInventoryDelayed;
     std::vector<CInv> due;
     {
         LOCK(to.cs_inventory);
-        if (to.nNextInvSend < now) {
-            fTrickle = true;
-            to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
-        }
+        const bool fTrickle = IsLotDue() || to.fWhitelisted;
         // Which ones wait is decided once, since there may be thousands for each peer.
         std::vector<CInv> items;
         if (fTrickle) items.swap(delayed);
@@ -402,7 +414,7 @@ void Sending::SendInventory()
             if (!fWaits) to.filterInventoryKnown.insert(inv.hash);
         }
     }
-    HideOrder(due);
+    if (due.size() > 1) HideOrder(due);
     for (size_t i = 0; i < due.size(); i += MAX_INV_TO_SEND) {
         const auto first = due.begin() + i;
         const std::vector<CInv> batch(first, first + std::min(MAX_INV_TO_SEND, due.size() - i));
@@ -412,17 +424,17 @@ void Sending::SendInventory()
     }
 }
 
-// Whether the peer may see by repeated offers and by questions that this node cares for it. Before
-// that it hears of it like of all others.
-static bool MayRepeat(CNode& peer, const uint256& txid)
+static bool WasAnnounced(CNode& peer, const uint256& txid)
 {
-    {
-        LOCK(mempool.cs_pool);
-        const auto entry = mempool.mapTx.find(txid);
-        if (entry != mempool.mapTx.end() && IsOriginSecret(*entry)) return false;
-    }
     LOCK(peer.cs_inventory);
     return peer.filterInventoryKnown.contains(txid);
+}
+
+static bool IsOriginSecret(const uint256& txid)
+{
+    LOCK(mempool.cs_pool);
+    const auto entry = mempool.mapTx.find(txid);
+    return entry != mempool.mapTx.end() && IsOriginSecret(*entry);
 }
 
 void Sending::RepeatOffers()
@@ -432,7 +444,12 @@ void Sending::RepeatOffers()
     std::vector<CInv> items;
     std::vector<CInv> questions;
     for (const CInv& inv : GetOffersFor(to)) {
-        if (!MayRepeat(to, inv.hash)) {
+        if (IsOriginSecret(inv.hash)) {
+            // Who only passes it on tells all peers once, and none that come later.
+            if (!WasRelayed(inv.hash)) connman.RelayTransaction(*mempool.get(inv.hash));
+            continue;
+        }
+        if (!WasAnnounced(to, inv.hash)) {
             to.PushInventory(inv);
             continue;
         }

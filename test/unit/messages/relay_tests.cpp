@@ -123,6 +123,7 @@ TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
     for (const CTransaction& tx : {gone, taken, known}) OfferTransaction(tx.GetHash());
     const auto first = node.Connect({}, true);
     EXPECT_THAT(Announced(*first), UnorderedElementsAreArray(Items({taken, known})));
+    SetMockTime(GetTime() + 60);
     const auto second = node.Connect({}, true);
     EXPECT_THAT(Announced(*second), UnorderedElementsAreArray(Items({taken, known})))
         << "the first one did not ask";
@@ -181,8 +182,10 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
         sender->Send("mempool");
         EXPECT_FALSE(sender->TryReceive("inv"));
     }
-    announceAt(0);
+    announceAt(1);
     EXPECT_EQ(Announced(*sender), Items({payment})) << "with the others, and once";
+    sender->Send("mempool");
+    EXPECT_EQ(Announced(*sender), Items({payment})) << "the peer knows it";
 
     OfferTransaction(payment.GetHash());
     const auto offerAgain = [&] {
@@ -199,6 +202,36 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
     offerAgain();
     EXPECT_EQ(Announced(*sender), Items({payment}));
     EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({payment}));
+}
+
+TEST_F(RelayTest, OnlyThePeersThatWereThereHearOfANewPayment)
+{
+    const CTransaction payment = Payment();
+    TestChain::ForceIntoPool(payment);
+    OfferTransaction(payment.GetHash());
+    const auto first = node.Connect({}, true);
+    EXPECT_EQ(Announced(*first), Items({payment}));
+    EXPECT_EQ(Announced(*listener), Items({payment}));
+    const auto late = node.Connect({}, true);
+    EXPECT_FALSE(late->TryReceive("inv"));
+    SetMockTime(GetTime() + 60);
+    const NodeId id = node.NodeOf(*late)->id;
+    {
+        LOCK(cs_main);
+        GetNodeState(id).nNextOffers = 0;
+    }
+    EXPECT_EQ(Announced(*late), Items({payment})) << "nobody has taken it";
+}
+
+TEST_F(RelayTest, ManyConnectionsHearNoSoonerThanOne)
+{
+    const auto other = node.Connect();
+    const CNodeRef peers[] = {node.NodeOf(*sender), node.NodeOf(*other)};
+    EXPECT_TRUE(WaitUntil([&] {
+        LOCK(cs_main);
+        const int64_t next = peers[0]->nNextInvSend;
+        return next != 0 && next == peers[1]->nNextInvSend;
+    }));
 }
 
 TEST_F(RelayTest, NoOrderTellsWhatCameFirst)
