@@ -95,13 +95,15 @@ bool GetLocal(CService& addr, const CNetAddr* paddrPeer)
     return !mapLocalHost.empty();
 }
 
-CAddress GetLocalAddress(const CNetAddr* paddrPeer, ServiceFlags nLocalServices)
+CAddress GetLocalAddress(const CNode& peer)
 {
     CService local(CNetAddr(), GetListenPort());
-    GetLocal(local, paddrPeer);
-    // Visitors of our onion service come from Tor, and must not learn where it is.
-    if (paddrPeer && !paddrPeer->IsRoutable() && !local.IsTor()) local.SetIP(CNetAddr());
-    CAddress result(local, nLocalServices);
+    GetLocal(local, &peer.addr);
+    // Visitors of our onion service come from a private address, and onion names that we call have
+    // none. They must not learn where we are.
+    const bool mayBePastTor = peer.fInbound ? !peer.addr.IsRoutable() : !peer.addr.IsValid();
+    if (mayBePastTor && !local.IsTor()) local.SetIP(CNetAddr());
+    CAddress result(local, peer.nLocalServices);
     result.nTime = GetAdjustedTime();
     return result;
 }
@@ -116,7 +118,7 @@ bool IsPeerAddrLocalGood(CNode* pnode)
 void AdvertiseLocal(CNode* pnode)
 {
     if (!fListen || !pnode->fSuccessfullyConnected) return;
-    CAddress addr = GetLocalAddress(&pnode->addr, pnode->nLocalServices);
+    CAddress addr = GetLocalAddress(*pnode);
     // The peer may know better than we, but it may also lie.
     if (IsPeerAddrLocalGood(pnode) &&
         (!addr.IsRoutable() || GetRand(GetnScore(addr) > LOCAL_MANUAL ? 8 : 2) == 0)) {

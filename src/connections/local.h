@@ -53,7 +53,7 @@ bool IsLocal(const CService& addr);
 int GetnScore(const CService& addr);
 // The best address to tell a peer, or any peer; false when there is none.
 bool GetLocal(CService& addr, const CNetAddr* paddrPeer = nullptr);
-CAddress GetLocalAddress(const CNetAddr* paddrPeer, ServiceFlags nLocalServices);
+CAddress GetLocalAddress(const CNode& peer);
 // Whether the address under which a peer sees us may be told to others.
 bool IsPeerAddrLocalGood(CNode* pnode);
 // Queues our address for a peer.

@@ -122,7 +122,7 @@ void RecordVersion(const PeerMessage& message, const VersionPayload& version)
 void AdvertiseOwnAddress(CNode& to, const CService& addrSeen)
 {
     if (!fListen || IsInitialBlockDownload()) return;
-    CAddress addr = GetLocalAddress(&to.addr, to.nLocalServices);
+    CAddress addr = GetLocalAddress(to);
     if (!addr.IsRoutable()) {
         if (!IsPeerAddrLocalGood(&to)) return;
         addr.SetIP(addrSeen);

@@ -77,10 +77,11 @@ TEST_F(LocalTest, ChoosesTheAddressThatAPartnerReachesBest)
     EXPECT_EQ(best, onion);
     EXPECT_TRUE(GetLocal(best, &ipv4Peer));
     EXPECT_EQ(best, Service("1.2.3.4"));
-    EXPECT_EQ(GetLocalAddress(&ipv4Peer, NODE_NETWORK).nServices, NODE_NETWORK);
+    const CNode peer(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(ipv4Peer, NODE_NONE));
+    EXPECT_EQ(GetLocalAddress(peer).nServices, NODE_NETWORK);
 
     fListen = false;
-    const CAddress none = GetLocalAddress(&ipv4Peer, NODE_NETWORK);
+    const CAddress none = GetLocalAddress(peer);
     EXPECT_FALSE(none.IsRoutable());
     EXPECT_EQ(none.GetPort(), GetListenPort());
 }
@@ -101,6 +102,18 @@ TEST_F(LocalTest, VisitorsOfTheOnionServiceDoNotLearnWhereItIs)
     AdvertiseLocal(&visitor);
     ASSERT_EQ(visitor.vAddrToSend.size(), 1);
     EXPECT_EQ(visitor.vAddrToSend[0], onion);
+}
+
+// A node that calls only a neighbour on its own network is found by others through him alone.
+TEST_F(LocalTest, NeighboursThatItCallsLearnThePublicAddress)
+{
+    AddLocal(Service("1.2.3.4"), LOCAL_MANUAL);
+    const auto tells = [](const CService& addr) {
+        CNode peer(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(addr, NODE_NONE));
+        return GetLocalAddress(peer).IsRoutable();
+    };
+    EXPECT_TRUE(tells(Service("192.168.1.2")));
+    EXPECT_FALSE(tells(CService())) << "called by an onion name";
 }
 
 TEST_F(LocalTest, AdvertisesWhatThePeerSeesNowAndThen)
