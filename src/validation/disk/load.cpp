@@ -274,8 +274,9 @@ bool LoadBlockIndex()
         LoadFreePlaces();
         LoadFlags();
         if (!LoadTip()) return false;
-        // A node that ended in order has none.
-        if (EraseLostBranches()) {
+        // A node that ended in order has none. While the index is rebuilt it would not be loaded
+        // anew, so they wait for the next start.
+        if (!fReindex && EraseLostBranches()) {
             UnloadBlockIndex();
             return LoadBlockIndex();
         }

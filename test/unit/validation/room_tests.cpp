@@ -15,6 +15,7 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
+#include "validation/globals.h"
 #include "validation/reach.h"
 
 #include <sys/stat.h>
@@ -196,6 +197,12 @@ TEST_F(RoomTest, BranchesThatWereNeverFollowedGoOnceTheyCannotBe)
     LoadSettledHeight();
     ASSERT_EQ(GetFinalHeight(), late->nHeight);
     FlushStateToDisk();
+    const int height = chainActive.Height();
+    pblocktree->WriteReindexing(true);
+    ASSERT_TRUE(chain.Restart());
+    EXPECT_TRUE(fReindex.exchange(false));
+    ASSERT_EQ(chainActive.Height(), height) << "a rebuilding goes on where it was";
+    pblocktree->WriteReindexing(false);
     ASSERT_TRUE(chain.Restart());
     EXPECT_FALSE(EraseLostBranches()) << "the restart has seen to it";
     for (const uint256& hash : stay) EXPECT_TRUE(LookupBlockIndex(hash));
