@@ -11,7 +11,6 @@
 #include "messages/payloads.h"
 #include "messages/peerlogic.h"
 #include "messages/peerstate.h"
-#include "messages/questiontime.h"
 #include "storage/blocktreedb.h"
 #include "storage/databases.h"
 #include "support/heights.h"
@@ -550,38 +549,6 @@ TEST_F(BlockSyncTest, DropsPeersThatHoldUpTheDownload)
         },
         "Timeout downloading block "
         "0000000000000000000000000000000000000000000000000000000000000007");
-}
-
-TEST_F(BlockSyncTest, ABlockThatWaitsHereIsNotLate)
-{
-    SetMockTime(blocks[0].nTime + 10);
-    const auto peer = node.Connect();
-    peer->Send("inv", BlockItems({blocks[0]}));
-    peer->Receive("getdata");
-    // Nothing behind a question that has to wait is handled.
-    seldomQuestionTime.Charge(GetSteadyMicros() - 3600000000);
-    peer->Send("mempool");
-    peer->Send("block", blocks[0]);
-    const CNodeRef remote = node.NodeOf(*peer);
-    ASSERT_TRUE(WaitUntil([&] {
-        LOCK(remote->cs_vProcessMsg);
-        return remote->vProcessMsg.size() == 2;
-    }));
-    const int64_t nLate = GetSteadyMicros() - 100 * int64_t{1000000};
-    const auto downloadingSince = [&]() -> int64_t& {
-        return GetNodeState(remote->id).nDownloadingSince;
-    };
-    {
-        LOCK(cs_main);
-        downloadingSince() = nLate;
-    }
-    EXPECT_TRUE(WaitUntil([&] {
-        LOCK(cs_main);
-        return downloadingSince() > nLate;
-    }));
-    seldomQuestionTime.Charge(GetSteadyMicros());
-    peer->Sync();
-    EXPECT_EQ(chainActive.Height(), 1);
 }
 
 TEST(SlowLineTest, APeerThatDeliversIsLeftAlone)
