@@ -121,7 +121,6 @@ public:
         RemoveNodeState(id);
         logQuotas.erase(id);
         lastQuestions.erase(id);
-        refusedPayments.RemovePeer(id);
     }
 
 private:

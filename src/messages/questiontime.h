@@ -9,7 +9,6 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
-#include <map>
 
 #include "connections/node.h"
 #include "util/time.h"
@@ -22,7 +21,8 @@ public:
     void Charge(int64_t nStart)
     {
         const int64_t now = GetSteadyMicros();
-        nNextStart = now + std::min(3 * (now - nStart), LONGEST_WAIT);
+        const int64_t nFirst = std::max<int64_t>(now, nNextStart);
+        nNextStart = std::min(nFirst + 3 * (now - nStart), now + LONGEST_WAIT);
     }
 
 private:
@@ -41,26 +41,27 @@ inline QuestionTime seldomQuestionTime;
 // Honest peers may pass on what this node refuses, since their policy can be another one. So that
 // costs no points, but time: while that is used up, payments wait, and nothing else does.
 //
-// Strangers can connect anew for each payment, so those of all strangers wait. Whoever has had one
-// taken goes first, whoever has had one refused goes last. Peers that this node chose or trusts
-// wait only when theirs took long themselves. Of the message thread.
+// Strangers can connect anew for each payment, so all peers share it. Those that have had a payment
+// taken since their last costly one was refused go before the others.
 class RefusedPayments
 {
 public:
     // Ordinary payments, whose checks never take long, have a time of their own.
     QuestionTime& TimeFor(size_t nBytes) { return nBytes <= ORDINARY_BYTES ? ordinary : large; }
-    bool MustWait(const CNode& from, size_t nBytes);
-    // For a payment that was taken up at that time.
-    void Charge(NodeId from, size_t nBytes, int64_t nStart);
-    void RemovePeer(NodeId peer) { lastCharged.erase(peer); }
+    bool MustWait(const CNode& from, size_t nBytes, int64_t now = GetSteadyMicros())
+    {
+        // The message thread never sleeps so long. So nobody waits for a little, and whoever goes
+        // first has a turn.
+        constexpr int64_t TURN = 150000;
+        const int64_t nAdvance = from.nLastTXTime != 0 ? 2 * TURN : TURN;
+        return TimeFor(nBytes).IsUp(now + nAdvance);
+    }
 
 private:
     static constexpr size_t ORDINARY_BYTES = 2000;
 
     QuestionTime ordinary;
     QuestionTime large;
-    int64_t nTaken = 0;  // and not charged yet
-    std::map<NodeId, int64_t> lastCharged;
 };
 
-extern RefusedPayments refusedPayments;
+inline RefusedPayments refusedPayments;

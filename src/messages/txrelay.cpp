@@ -41,6 +41,9 @@ namespace
 // What follows a mixing transaction.
 constexpr size_t MAX_SIGNER_BYTES = 200;
 
+// Ordinary payments take less, whatever is wrong with them.
+constexpr int64_t COSTLY_MICROS = 5000;
+
 // Within this time, in seconds, a payment reaches everybody.
 constexpr int64_t SPREADING_TIME = 60;
 
@@ -139,7 +142,7 @@ void AcceptOrphansOf(const uint256& txid, CConnman& connman)
                 LogPrintCategory("mempool", "   removed orphan tx %s\n", hash.ToString());
                 finished.insert(hash);
                 RecentRejects().insert(hash);
-                refusedPayments.Charge(orphan.fromPeer, orphan.tx->GetTotalSize(), nStart);
+                refusedPayments.TimeFor(orphan.tx->GetTotalSize()).Charge(nStart);
             }
             mempool.check(*pcoinsTip);
         }
@@ -356,6 +359,9 @@ bool HandleTransaction(PeerMessage& message)
     LOCK(cs_main);
     const int64_t nStart = GetSteadyMicros();
     const bool fHandled = OfferToPool(message, inv, record);
-    if (!mempool.exists(inv.hash)) refusedPayments.Charge(from.id, nBytes, nStart);
+    if (!mempool.exists(inv.hash)) {
+        refusedPayments.TimeFor(nBytes).Charge(nStart);
+        if (GetSteadyMicros() - nStart > COSTLY_MICROS) from.nLastTXTime = 0;
+    }
     return fHandled;
 }

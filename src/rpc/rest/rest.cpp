@@ -13,6 +13,7 @@
 #include "rpc/http/routes.h"
 #include "rpc/json/blockjson.h"
 #include "rpc/json/mempooljson.h"
+#include "rpc/json/onetip.h"
 #include "rpc/json/txjson.h"
 #include "rpc/rest/restreply.h"
 #include "rpc/rest/restutxos.h"
@@ -133,12 +134,14 @@ bool rest_headers(HTTPRequest* req, const std::string& path)
     const auto json = [&] {
         // Other threads wait neither for the disk nor for the whole list.
         const std::vector<CBlockHeaderFields> fields = ReadHeadersFromDisk(headers);
-        UniValue list(UniValue::VARR);
-        for (size_t i = 0; i < headers.size(); ++i) {
-            LOCK(cs_main);
-            list.push_back(blockheaderToJSON(headers[i], fields[i]));
-        }
-        return list;
+        return ReadAtOneTip([&] {
+            UniValue list(UniValue::VARR);
+            for (size_t i = 0; i < headers.size(); ++i) {
+                LOCK(cs_main);
+                list.push_back(blockheaderToJSON(headers[i], fields[i]));
+            }
+            return list;
+        });
     };
     return RESTReply(req, format, bytes, json);
 }

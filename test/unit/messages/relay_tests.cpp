@@ -71,7 +71,7 @@ void TakeUp(QuestionTime& time)
 
 void GiveBack(QuestionTime& time)
 {
-    time.Charge(GetSteadyMicros() + 1000000);
+    time.Charge(GetSteadyMicros() + 3600000000);
 }
 
 // Spends an unknown output, and pays no address.
@@ -510,18 +510,18 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
         LOCK(remote->cs_vProcessMsg);
         return !remote->vProcessMsg.empty();
     };
-    questionTime.Charge(GetSteadyMicros() - 3600000000);
+    TakeUp(questionTime);
     listener->Send("mempool");
     EXPECT_EQ(Announced(*listener), Items({tx}));  // it has not asked before
-    seldomQuestionTime.Charge(GetSteadyMicros() - 3600000000);
+    TakeUp(seldomQuestionTime);
     listener->Send("mempool");
     EXPECT_TRUE(WaitUntil(waits));
     for (int i = 0; i < 3; ++i) sender->Sync();  // others are served
     EXPECT_TRUE(waits());
     EXPECT_FALSE(
         questionTime.IsUp(GetSteadyMicros() + 10000000));  // however long the question took
-    questionTime.Charge(GetSteadyMicros());
-    seldomQuestionTime.Charge(GetSteadyMicros());
+    GiveBack(questionTime);
+    GiveBack(seldomQuestionTime);
     EXPECT_EQ(Announced(*listener), Items({tx}));
 }
 
@@ -540,15 +540,26 @@ TEST_F(RelayTest, WhileRefusedPaymentsHaveTakenTheirTimeOthersWaitAndNothingElse
     EXPECT_TRUE(isTaken(*sender, first)) << "an ordinary one";
     GiveBack(large);
     TakeUp(ordinary);
-    EXPECT_FALSE(isTaken(*sender, Payment(2)));
-    EXPECT_TRUE(isTaken(*listener, second)) << "a friend";
-    const NodeId friendly = node.NodeOf(*listener)->id;
-    refusedPayments.Charge(friendly, 500, GetSteadyMicros() - 200000);
-    EXPECT_FALSE(isTaken(*listener, node.chain.Spend(second)));
+    EXPECT_FALSE(isTaken(*sender, second));
     GiveBack(ordinary);
-    EXPECT_TRUE(WaitUntil([] { return mempool.size() == 4; }));
-    refusedPayments.Charge(friendly, 500, GetSteadyMicros());
-    GiveBack(ordinary);
+    EXPECT_TRUE(WaitUntil([&] { return mempool.exists(second.GetHash()); }));
+}
+
+TEST_F(RelayTest, PeersWhosePaymentsAreTakenGoBeforeOthers)
+{
+    RefusedPayments refused;
+    const int64_t nStart = GetSteadyMicros();
+    TakeUp(refused.TimeFor(500));
+    const auto getWait = [&](const CNode& from) {
+        int64_t now = nStart;
+        while (refused.MustWait(from, 500, now)) now += 10000;
+        return now;
+    };
+    const CNodeRef known = node.NodeOf(*sender);
+    const CNodeRef stranger = node.NodeOf(*listener);
+    known->nLastTXTime = 1;
+    EXPECT_GT(getWait(*known), nStart);
+    EXPECT_GT(getWait(*stranger), getWait(*known) + 100000);
 }
 
 TEST_F(RelayTest, ARefusedPaymentIsChargedForItsTimeAndNotInPoints)
@@ -583,12 +594,15 @@ TEST_F(RelayTest, ARefusedPaymentIsChargedForItsTimeAndNotInPoints)
         script << bytesOf(i < COSTLY ? costly : untidy);
     }
     payment.vout.emplace_back(value, GetScriptForDestination(CScriptID(untidy)));
+    const CNodeRef remote = node.NodeOf(*sender);
+    remote->nLastTXTime = 1;
     const int64_t nStart = GetSteadyMicros();
     sender->Send("tx", payment);
     sender->Receive("reject");
     EXPECT_EQ(node.ScoreOf(*sender), 0);
     QuestionTime& large = refusedPayments.TimeFor(50000);
-    EXPECT_TRUE(WaitUntil([&] { return large.IsUp(nStart); }));
+    EXPECT_TRUE(WaitUntil([&] { return remote->nLastTXTime == 0; }));
+    EXPECT_TRUE(large.IsUp(nStart + 100000));
     GiveBack(large);
 }
 

@@ -4,6 +4,9 @@
 #include <gtest/gtest.h>
 #include <univalue.h>
 
+#include <atomic>
+#include <thread>
+
 #include "chain/chain.h"
 #include "http_client.h"
 #include "rpc/http/httpserver.h"
@@ -99,6 +102,23 @@ TEST_F(RESTTest, BlocksHeadersAndTransactions)
     EXPECT_EQ(GetBytes("headers/1x/" + from), NetworkForm(pblocktree->ReadHeader(*first)));
     EXPECT_EQ(GetJSON("headers/10/" + hash).size(), 1u);
     EXPECT_EQ(Get("headers/10/" + ZERO + ".json").body, "[]\n");
+}
+
+TEST_F(RESTTest, ABlockThatComesMeanwhileCountsForAllHeadersOrNone)
+{
+    chain.Mine(300);
+    const std::string path = "headers/300/" + chainActive[1]->GetBlockHash().GetHex();
+    std::atomic<bool> done{false};
+    std::thread miner([&] {
+        chain.Mine(200);
+        done = true;
+    });
+    while (!done) {
+        const UniValue headers = GetJSON(path);
+        EXPECT_EQ(headers[0]["confirmations"].get_int(),
+                  headers[299]["confirmations"].get_int() + 299);
+    }
+    miner.join();
 }
 
 TEST_F(RESTTest, UnspentOutputsOfChainAndPool)

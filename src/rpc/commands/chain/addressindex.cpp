@@ -6,6 +6,7 @@
 #include "mempool/addressdelta.h"
 #include "mempool/txmempool.h"
 #include "rpc/commands/wallet/common.h"
+#include "rpc/json/onetip.h"
 #include "rpc/json/rows.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
@@ -94,22 +95,6 @@ Outputs FindUnspent(const AddressKeys& addresses)
         if (!GetAddressUnspent(hash, type, outputs)) ThrowNoInformation();
     }
     return outputs;
-}
-
-// Coins that a block moves from one address to the other are counted once, and whoever asks from
-// the last height on misses nothing: when a block came while read() looked at the addresses in
-// turn, it reads again and the next block waits.
-template <typename Read>
-auto ReadAtOneTip(const Read& read)
-{
-    const CBlockIndex* const tip = [] {
-        LOCK(cs_main);
-        return chainActive.Tip();
-    }();
-    auto found = read();
-    LOCK(cs_main);
-    if (chainActive.Tip() != tip) found = read();
-    return found;
 }
 
 // The forms that the one parameter takes, as the help shows them.
