@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string>
 
 #include "chain/chain.h"
 #include "connections/connman.h"
@@ -6,6 +7,7 @@
 #include "consensus/heights.h"
 #include "messages/blocksync.h"
 #include "messages/peerstate.h"
+#include "messages/questiontime.h"
 #include "net/timedata.h"
 #include "primitives/block.h"
 #include "util/time.h"
@@ -125,10 +127,15 @@ bool HasArrived(const CNodeState& state, const uint256& hash)
     CNode& peer = *state.node;
     // Else it could have its messages wait for as long as it likes.
     if (peer.fPauseSend || peer.nRequestsWaiting > 0) return false;
+    int nPassed = 0;
     LOCK(peer.cs_vProcessMsg);
     for (const CNetMessage& message : peer.vProcessMsg) {
+        const std::string command = message.hdr.GetCommand();
+        if (RefusedPayments::IsPayment(command) && ++nPassed < RefusedPayments::MAX_PASSED) {
+            continue;
+        }
         CBlockHeader header;
-        if (message.hdr.GetCommand() != NetMsgType::BLOCK ||
+        if (command != NetMsgType::BLOCK ||
             message.vRecv.size() < GetSerializeSize(header, SER_NETWORK, PROTOCOL_VERSION)) {
             return false;
         }

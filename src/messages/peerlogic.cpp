@@ -83,12 +83,6 @@ bool IsCostlyQuestion(const std::string& command)
            command == NetMsgType::UBEG;
 }
 
-bool IsPayment(const std::string& command)
-{
-    return command == NetMsgType::TX || command == NetMsgType::TXLOCKREQUEST ||
-           command == NetMsgType::UBTX;
-}
-
 class MessageProcessing final : public CNodeHandler
 {
 public:
@@ -128,18 +122,18 @@ private:
     // has to wait lets the others pass; a question does not, since the order of answers counts.
     bool ChooseMessage(CNode& node) const
     {
-        constexpr int MAX_PASSED = 100;
         LOCK(node.cs_vProcessMsg);
         std::list<CNetMessage>& messages = node.vProcessMsg;
         int nPassed = 0;
         for (auto next = messages.begin(); next != messages.end(); ++next) {
             const std::string command = next->hdr.GetCommand();
             if (IsCostlyQuestion(command) && QuestionTimeOf(node.id).IsUp()) return false;
-            if (!IsPayment(command) || !refusedPayments.MustWait(node, next->hdr.nMessageSize)) {
+            if (!RefusedPayments::IsPayment(command) ||
+                !refusedPayments.MustWait(node, next->hdr.nMessageSize)) {
                 messages.splice(messages.begin(), messages, next);
                 return true;
             }
-            if (++nPassed == MAX_PASSED) return false;
+            if (++nPassed == RefusedPayments::MAX_PASSED) return false;
         }
         return false;
     }

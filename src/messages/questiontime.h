@@ -9,8 +9,10 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <string>
 
 #include "connections/node.h"
+#include "net/protocol.h"
 #include "util/time.h"
 
 class QuestionTime
@@ -46,6 +48,14 @@ inline QuestionTime seldomQuestionTime;
 class RefusedPayments
 {
 public:
+    // Behind so many that wait, a peer's other messages wait, too.
+    static constexpr int MAX_PASSED = 100;
+
+    static bool IsPayment(const std::string& command)
+    {
+        return command == NetMsgType::TX || command == NetMsgType::TXLOCKREQUEST ||
+               command == NetMsgType::UBTX;
+    }
     // Ordinary payments, whose checks never take long, have a time of their own.
     QuestionTime& TimeFor(size_t nBytes) { return nBytes <= ORDINARY_BYTES ? ordinary : large; }
     bool MustWait(const CNode& from, size_t nBytes, int64_t now = GetSteadyMicros())

@@ -629,7 +629,9 @@ TEST(DownloadWindowTest, WhomEverybodyWaitsForIsNamedAndRelieved)
     GetNodeState(1).nBytesReceived += 1000000;
     ASSERT_TRUE(IsDelivering(GetNodeState(1)));
     EXPECT_THAT(FindNextBlocksToDownload(3, 16, staller), ElementsAre(headers[1]));
-    // Not when the block waits for this node.
+    // Not when the block waits for this node. It would pass the payment.
+    slow.vProcessMsg.emplace_back(Params().MessageStart(), SER_NETWORK, PROTOCOL_VERSION).hdr =
+        CMessageHeader(Params().MessageStart(), "tx", 0);
     CNetMessage& message =
         slow.vProcessMsg.emplace_back(Params().MessageStart(), SER_NETWORK, PROTOCOL_VERSION);
     message.hdr = CMessageHeader(Params().MessageStart(), "block", lowest.size());
