@@ -59,7 +59,9 @@ struct Network {
                 Accept(SignedVote(voters[i], object, VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_ABSTAIN));
             }
         }
-        Accept(SignedVote(voters[0], hashes[0]));
+        // In the same second the abstention would stand.
+        Accept(SignedVote(voters[0], hashes[0], VOTE_SIGNAL_FUNDING, VOTE_OUTCOME_YES,
+                          GetAdjustedTime() + 1));
     }
 
     const bool keysReady = (UseKeys(), fPrintToDebugLog = false, true);
