@@ -48,6 +48,11 @@ inline constexpr int TEST_EXACT_RULES_HEIGHT = 0;
 // Only tests change it, before SelectParams.
 inline int g_nRegTestExactRulesHeight = 0;
 
+// From here a mined block is never stamped before its parent (GetEarliestTime in consensus/pow.h),
+// if the exact rules hold, too. 0, unless the chain had those from its first block but lacked this
+// one: older nodes mine and follow blocks whose times go back.
+inline constexpr int MAIN_ORDERED_TIMES_HEIGHT = 0;
+
 // Hosts to ask for peers; there may be none. The test network uses the first four.
 inline std::vector<std::string> SeedHosts()
 {

@@ -9,6 +9,7 @@
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
 #include "consensus/chainrules.h"
+#include "consensus/deployment.h"
 #include "consensus/heights.h"
 #include "primitives/block.h"
 #include "util/endian.h"
@@ -142,7 +143,11 @@ int64_t GetEarliestTime(const CBlockIndex& prev)
 {
     const int64_t afterMedian = prev.GetPastMedianTime() + 1;
     const int height = prev.nHeight + 1;
-    if (height >= g_nStartJPOSHeight || !HasExactRules(height)) return afterMedian;
+    const bool isMain = Params().NetworkName() == CBaseChainParams::MAIN;
+    if (height >= g_nStartJPOSHeight || !HasExactRules(height) ||
+        (isMain && height < deployment::MAIN_ORDERED_TIMES_HEIGHT)) {
+        return afterMedian;
+    }
     return std::max(afterMedian, prev.GetBlockTime());
 }
 
