@@ -31,20 +31,17 @@ bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
         return false;
     }
     ++nWaiting;
-    StoreAndRelay(CreateEmptyTxLockCandidate(vote.txHash), vote, connman);
+    CreateEmptyTxLockCandidate(vote.txHash);
+    StoreAndRelay(vote, connman);
     mapOrphanLockVotes[vote.txHash].insert(vote.GetHash());
     LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s new\n", vote);
     return ReprocessIfEnoughOrphanVotes(vote.txHash, connman) || CheckOrphanVoteRate(vote);
 }
 
-CTxLockCandidate& CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)
+void CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)
 {
-    const auto [place, fNew] = mapLockCandidates.try_emplace(txid);
-    if (fNew) {
-        LogPrintMessage("CQuicklock::CreateEmptyTxLockCandidate -- new, txid=%s\n",
-                        txid.ToString());
-    }
-    return place->second;
+    if (!mapLockCandidates.try_emplace(txid).second) return;
+    LogPrintMessage("CQuicklock::CreateEmptyTxLockCandidate -- new, txid=%s\n", txid.ToString());
 }
 
 bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman)

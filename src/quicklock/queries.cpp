@@ -25,16 +25,16 @@ bool CQuicklock::HoldsItsInputs(const uint256& txid) const
     });
 }
 
-bool CQuicklock::HasBacking(const COutPointLock& input) const
+bool CQuicklock::HasBacking(const uint256& txid, const COutPointLock& input) const
 {
     const auto voters = mapCoinVoters.find(input.outpoint);
-    return voters != mapCoinVoters.end() && input.HasBacking(voters->second);
+    return voters != mapCoinVoters.end() && input.HasBacking(voters->second, txid);
 }
 
-bool CQuicklock::HasBacking(const CTxLockCandidate& candidate) const
+bool CQuicklock::HasBacking(const uint256& txid) const
 {
-    return std::ranges::all_of(candidate.mapOutPointLocks,
-                               [this](const auto& input) { return HasBacking(input.second); });
+    return std::ranges::all_of(FindCandidate(txid)->mapOutPointLocks,
+                               [&](const auto& input) { return HasBacking(txid, input.second); });
 }
 
 bool CQuicklock::IsAvailable() const
@@ -84,7 +84,7 @@ bool CQuicklock::IsLockedQuicklockTransaction(const uint256& txid) const
 {
     if (!fEnableQuicklock || IsLargeWorkConflictFound()) return false;
     LOCK(cs_quicklock);
-    return HoldsItsInputs(txid) && HasBacking(*FindCandidate(txid)) &&
+    return HoldsItsInputs(txid) && HasBacking(txid) &&
            IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING);
 }
 
@@ -108,8 +108,7 @@ bool CQuicklock::IsTxLockCandidateTimedOut(const uint256& txid) const
     if (!fEnableQuicklock) return false;
     LOCK(cs_quicklock);
     const CTxLockCandidate* candidate = FindCandidate(txid);
-    return candidate && candidate->IsTimedOut() &&
-           !(candidate->IsFullyVoted() && HasBacking(*candidate));
+    return candidate && candidate->IsTimedOut() && !(candidate->IsFullyVoted() && HasBacking(txid));
 }
 
 bool CQuicklock::HasRejectedRival(const CTransaction& tx) const

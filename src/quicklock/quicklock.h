@@ -108,9 +108,9 @@ private:
     const CTxLockCandidate* FindCandidate(const uint256& txid) const;
     // Whether all its inputs are locked to it, whatever the switches say.
     bool HoldsItsInputs(const uint256& txid) const;
-    // Whether that input, or each one, has enough voters who gave it to nothing else.
-    bool HasBacking(const COutPointLock& input) const;
-    bool HasBacking(const CTxLockCandidate& candidate) const;
+    // Whether one input of a candidate, or each, has enough voters who gave it to nothing else.
+    bool HasBacking(const uint256& txid, const COutPointLock& input) const;
+    bool HasBacking(const uint256& txid) const;
 
     // requests.cpp
     void WarnOfRivals(const CTransaction& request) const;
@@ -128,7 +128,7 @@ private:
     void ReceiveVote(const CTxLockVote& vote, CConnman& connman);
     // Whether it counts, or waits for its request in good order.
     bool ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman);
-    void StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote, CConnman& connman);
+    void StoreAndRelay(const CTxLockVote& vote, CConnman& connman);
     bool CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote);
     // The transactions whose tallies hold a vote of that masternode on the outpoint.
     std::vector<uint256> GetVotedTransactions(const COutPoint& outpoint,
@@ -136,7 +136,7 @@ private:
 
     // orphans.cpp
     bool ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
-    CTxLockCandidate& CreateEmptyTxLockCandidate(const uint256& txid);
+    void CreateEmptyTxLockCandidate(const uint256& txid);
     bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
     bool HasEnoughOrphanVotes(const CTransaction& request) const;
     bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
@@ -167,6 +167,8 @@ private:
     void EraseCandidate(uint256 txid);
     void EraseCandidateAndVotes(uint256 txid);
     void ForgetRejected(uint256 txid);
+    // Those of a candidate that count or wait for its request. What came too late goes by its age.
+    std::vector<VoteMap::iterator> FindVotes(const uint256& txid);
     VoteMap::iterator EraseVote(VoteMap::iterator stored);
 
     std::atomic<int> nCachedBlockHeight{0};

@@ -258,46 +258,52 @@ bool CTxLockVote::IsValid(CNode* from, CConnman& connman)
 
 void CoinVoters::Note(const CTxLockVote& vote)
 {
-    const auto note = [&](auto& payments, const auto& voter) {
-        const auto [place, fNew] = payments.try_emplace(voter, vote.txHash);
-        if (place->second != vote.txHash) place->second.SetNull();
-    };
-    note(byMasternode, vote.outpointMasternode);
-    note(byKey, vote.signer);
+    const auto known = std::ranges::find_if(voters, [&](const Voter& voter) {
+        return voter.masternode == vote.outpointMasternode && voter.signer == vote.signer;
+    });
+    if (known == voters.end()) {
+        voters.push_back({vote.outpointMasternode, vote.signer, vote.txHash});
+    } else if (known->txid != vote.txHash) {
+        known->txid.SetNull();
+    }
 }
 
-bool CoinVoters::StandBehind(const CTxLockVote& vote) const
+bool CoinVoters::StandBehind(const CountedVote& vote, const uint256& txid) const
 {
-    const auto stands = [&](const auto& payments, const auto& voter) {
-        const auto found = payments.find(voter);
-        return found != payments.end() && found->second == vote.txHash;
-    };
-    return stands(byMasternode, vote.outpointMasternode) && stands(byKey, vote.signer);
+    bool fKnown = false;
+    for (const Voter& voter : voters) {
+        // By both, since a masternode may change its key, and several may have the same.
+        if (voter.masternode != vote.masternode && voter.signer != vote.signer) continue;
+        if (voter.txid != txid) return false;
+        fKnown = true;
+    }
+    return fKnown;
 }
 
 bool COutPointLock::AddVote(const CTxLockVote& vote)
 {
-    if (!mapMasternodeVotes.try_emplace(vote.outpointMasternode, vote).second) return false;
-    signers.insert(vote.signer);
+    if (HasMasternodeVoted(vote.outpointMasternode)) return false;
+    nSigners += std::ranges::count(votes, vote.signer, &CountedVote::signer) == 0;
+    votes.push_back({vote, vote.outpointMasternode, vote.signer});
     return true;
 }
 
-const CTxLockVote* COutPointLock::FindVote(const COutPoint& masternode) const
+const CountedVote* COutPointLock::FindVote(const COutPoint& masternode) const
 {
-    const auto found = mapMasternodeVotes.find(masternode);
-    return found == mapMasternodeVotes.end() ? nullptr : &found->second;
+    const auto found = std::ranges::find(votes, masternode, &CountedVote::masternode);
+    return found == votes.end() ? nullptr : &*found;
 }
 
 int COutPointLock::CountVotes() const
 {
-    return fAttacked ? 0 : static_cast<int>(signers.size());
+    return fAttacked ? 0 : nSigners;
 }
 
-bool COutPointLock::HasBacking(const CoinVoters& voters) const
+bool COutPointLock::HasBacking(const CoinVoters& voters, const uint256& txid) const
 {
     std::set<CKeyID> standing;
-    for (const auto& [masternode, vote] : mapMasternodeVotes) {
-        if (voters.StandBehind(vote)) standing.insert(vote.signer);
+    for (const CountedVote& vote : votes) {
+        if (voters.StandBehind(vote, txid)) standing.insert(vote.signer);
     }
     return standing.size() >= QUICKLOCK_VOTES_REQUIRED;
 }

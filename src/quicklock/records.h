@@ -89,26 +89,39 @@ public:
     }
 };
 
+// What a tally needs of a vote. Anybody can pay for a hundred thousand locks, with ten votes each.
+struct CountedVote : LockAge {
+    COutPoint masternode;
+    CKeyID signer;
+};
+
 // To which payment each voter on a coin gave it.
 class CoinVoters
 {
 public:
+    CoinVoters() { voters.reserve(QUICKLOCK_VOTERS); }
+
     void Note(const CTxLockVote& vote);
-    // Whether who cast that vote gave the coin to nothing else.
-    bool StandBehind(const CTxLockVote& vote) const;
+    // Whether who cast that vote for the payment gave the coin to nothing else.
+    bool StandBehind(const CountedVote& vote, const uint256& txid) const;
 
 private:
-    // Null for several payments. By both, since a masternode may change its key, and several
-    // masternodes may have the same.
-    std::map<COutPoint, uint256> byMasternode;
-    std::map<CKeyID, uint256> byKey;
+    struct Voter {
+        COutPoint masternode;
+        CKeyID signer;
+        uint256 txid;  // null for several payments
+    };
+    std::vector<Voter> voters;
 };
 
 // The votes on one input.
 class COutPointLock
 {
 public:
-    explicit COutPointLock(const COutPoint& outpoint) : outpoint(outpoint) {}
+    explicit COutPointLock(const COutPoint& outpoint) : outpoint(outpoint)
+    {
+        votes.reserve(QUICKLOCK_VOTERS);
+    }
 
     COutPoint outpoint;
     // A masternode gave this input to two transactions: no vote on it counts any more.
@@ -116,18 +129,19 @@ public:
 
     // False when that masternode has voted; its first vote stays.
     bool AddVote(const CTxLockVote& vote);
-    const CTxLockVote* FindVote(const COutPoint& masternode) const;
+    const CountedVote* FindVote(const COutPoint& masternode) const;
     bool HasMasternodeVoted(const COutPoint& masternode) const { return FindVote(masternode); }
     // One for each key: the signed text does not name the masternode, and any wallet can announce
     // one with the key of another.
     int CountVotes() const;
     bool IsReady() const { return CountVotes() >= QUICKLOCK_VOTES_REQUIRED; }
-    // Whether enough of them stand, also when the input is attacked.
-    bool HasBacking(const CoinVoters& voters) const;
+    // Whether enough of them stand behind that payment, also when the input is attacked.
+    bool HasBacking(const CoinVoters& voters, const uint256& txid) const;
+    const std::vector<CountedVote>& GetVotes() const { return votes; }
 
 private:
-    std::map<COutPoint, CTxLockVote> mapMasternodeVotes;
-    std::set<CKeyID> signers;
+    std::vector<CountedVote> votes;
+    int nSigners = 0;
 };
 
 // How far the lock of one transaction has come.
@@ -137,9 +151,7 @@ public:
     CTransactionPtr request;                              // null while only votes have come
     bool fAccepted = false;                               // it was in the pool
     std::map<COutPoint, COutPointLock> mapOutPointLocks;  // of the inputs that have votes
-    // Every vote that the manager stores for the transaction, counted or not.
-    std::set<uint256> setVoteHashes;
-    bool fAnnounced = false;  // the listeners were told of its lock
+    bool fAnnounced = false;                              // the listeners were told of its lock
 
     bool Spends(const COutPoint& outpoint) const;
     COutPointLock& GetTally(const COutPoint& outpoint);

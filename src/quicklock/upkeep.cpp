@@ -57,11 +57,11 @@ void CQuicklock::SyncTransaction(const CTransaction& tx, const CBlock* block)
         "CQuicklock::SyncTransaction -- txid=%s nHeightNew=%d lock candidate updated\n",
         txid.ToString(), nHeight);
     found->second.nConfirmedHeight = nHeight;
-    for (const uint256& hash : found->second.setVoteHashes) {
+    for (const VoteMap::iterator& stored : FindVotes(txid)) {
         LogPrintCategory("quicklock",
                          "CQuicklock::SyncTransaction -- txid=%s nHeightNew=%d vote %s updated\n",
-                         txid.ToString(), nHeight, hash.ToString());
-        mapLockVotes.at(hash).nConfirmedHeight = nHeight;
+                         txid.ToString(), nHeight, stored->first.ToString());
+        stored->second.nConfirmedHeight = nHeight;
     }
     // The pool gave it up: no further block can hold it.
     if (!block && HoldsItsInputs(txid) && !mempool.exists(txid)) DropLock(txid);
@@ -188,10 +188,8 @@ void CQuicklock::EraseCandidate(uint256 txid)
 
 void CQuicklock::EraseCandidateAndVotes(uint256 txid)
 {
-    const CTxLockCandidate* candidate = FindCandidate(txid);
-    if (!candidate) return;
-    const std::set<uint256>& hashes = candidate->setVoteHashes;
-    while (!hashes.empty()) EraseVote(mapLockVotes.find(*hashes.begin()));
+    if (!FindCandidate(txid)) return;
+    for (const VoteMap::iterator& stored : FindVotes(txid)) EraseVote(stored);
     EraseCandidate(txid);
 }
 
@@ -205,11 +203,28 @@ void CQuicklock::ForgetRejected(uint256 txid)
     mapRejectedLockRequests.erase(rejected);
 }
 
+std::vector<CQuicklock::VoteMap::iterator> CQuicklock::FindVotes(const uint256& txid)
+{
+    std::vector<VoteMap::iterator> votes;
+    const auto add = [&](const uint256& hash) {
+        if (const auto stored = mapLockVotes.find(hash); stored != mapLockVotes.end()) {
+            votes.push_back(stored);
+        }
+    };
+    for (const auto& [outpoint, tally] : mapLockCandidates.at(txid).mapOutPointLocks) {
+        for (const CountedVote& vote : tally.GetVotes()) {
+            add(CTxLockVote(txid, outpoint, vote.masternode).GetHash());
+        }
+    }
+    if (const auto orphans = mapOrphanLockVotes.find(txid); orphans != mapOrphanLockVotes.end()) {
+        for (const uint256& hash : orphans->second) add(hash);
+    }
+    return votes;
+}
+
 CQuicklock::VoteMap::iterator CQuicklock::EraseVote(VoteMap::iterator stored)
 {
     ReleaseOrphan(*stored);
-    const auto candidate = mapLockCandidates.find(stored->second.txHash);
-    if (candidate != mapLockCandidates.end()) candidate->second.setVoteHashes.erase(stored->first);
     return mapLockVotes.erase(stored);
 }
 

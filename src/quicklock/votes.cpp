@@ -95,7 +95,7 @@ void CQuicklock::ReceiveVote(const CTxLockVote& vote, CConnman& connman)
     const bool fHeld = GetLockedOutPointTxHash(vote.outpoint, owner);
     const auto isBacked = [&] {
         const CTxLockCandidate* candidate = FindCandidate(owner);
-        return candidate && HasBacking(candidate->mapOutPointLocks.at(vote.outpoint));
+        return candidate && HasBacking(owner, candidate->mapOutPointLocks.at(vote.outpoint));
     };
     const bool fBacked = fHeld && isBacked();
     ProcessTxLockVote(vote, connman);
@@ -112,19 +112,17 @@ bool CQuicklock::ProcessTxLockVote(const CTxLockVote& vote, CConnman& connman)
         LogInvalid(vote);
         return false;
     }
-    StoreAndRelay(candidate, vote, connman);
+    StoreAndRelay(vote, connman);
     if (!CountVote(candidate, vote)) return false;
     TryToFinalizeLockCandidate(vote.txHash);
     return true;
 }
 
-void CQuicklock::StoreAndRelay(CTxLockCandidate& candidate, const CTxLockVote& vote,
-                               CConnman& connman)
+void CQuicklock::StoreAndRelay(const CTxLockVote& vote, CConnman& connman)
 {
     const uint256 hash = vote.GetHash();
     mapLockVotes.try_emplace(hash, vote);
     mapCoinVoters[vote.outpoint].Note(vote);
-    candidate.setVoteHashes.insert(hash);
     connman.RelayInv(CInv(MSG_TXLOCK_VOTE, hash), MIN_QUICKLOCK_PROTO_VERSION);
 }
 
@@ -260,6 +258,6 @@ bool CQuicklock::CastVote(CTxLockCandidate& candidate, CTxLockVote vote, CConnma
     std::set<uint256>& voted = mapOutpointVoteTxs[vote.outpoint];
     voted.insert(vote.txHash);
     if (voted.size() > 1) LogOwnVote("WARNING: Vote conflicts with some existing votes", vote);
-    StoreAndRelay(candidate, vote, connman);
+    StoreAndRelay(vote, connman);
     return true;
 }

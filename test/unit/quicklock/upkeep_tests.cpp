@@ -26,6 +26,24 @@ TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)
     EXPECT_FALSE(quicklock.AlreadyHave(request.GetHash()));
 }
 
+// Peers that hear nothing for some minutes ask for them when they are back.
+TEST_F(QuicklockTest, TheVotesOfALockStayAsLongAsIt)
+{
+    const CTransaction request = Request();
+    Lock(request);
+    CleanUpAfter(1200);
+    SendVotes(request, 7, 7);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 7));
+    EXPECT_EQ(Signatures(request), 6) << "the last came too late";
+
+    chain.Mine(7, {request});
+    CleanUpAfter(61);
+    EXPECT_EQ(quicklock.ToString(), Holding(1, 7));
+    chain.Mine();
+    CleanUpAfter(0);
+    EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+}
+
 TEST_F(QuicklockTest, ALockTakesNoCopyOfItsPaymentAndLetsItGo)
 {
     const CTransaction request = Request();
