@@ -1,7 +1,7 @@
 set(THREADS_PREFER_PTHREAD_FLAG ON)
 find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
-find_package(Boost 1.74 REQUIRED COMPONENTS thread chrono)
+find_package(Boost 1.74 REQUIRED CONFIG COMPONENTS thread chrono)
 find_package(OpenSSL 3 REQUIRED)
 find_package(Protobuf REQUIRED)
 pkg_check_modules(SECP256K1 REQUIRED IMPORTED_TARGET libsecp256k1)

@@ -128,8 +128,11 @@ private:
         for (auto next = messages.begin(); next != messages.end(); ++next) {
             const std::string command = next->hdr.GetCommand();
             if (IsCostlyQuestion(command) && QuestionTimeOf(node.id).IsUp()) return false;
-            if (!RefusedPayments::IsPayment(command) ||
-                !refusedPayments.MustWait(node, next->hdr.nMessageSize)) {
+            // A pong tells that everything before the ping was handled.
+            const bool fWaits = RefusedPayments::IsPayment(command)
+                                    ? refusedPayments.MustWait(node, next->hdr.nMessageSize)
+                                    : command == NetMsgType::PING && nPassed > 0;
+            if (!fWaits) {
                 messages.splice(messages.begin(), messages, next);
                 return true;
             }

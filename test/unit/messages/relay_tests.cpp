@@ -527,22 +527,23 @@ TEST_F(RelayTest, CostlyQuestionsWaitForTheirTurn)
 
 TEST_F(RelayTest, WhileRefusedPaymentsHaveTakenTheirTimeOthersWaitAndNothingElse)
 {
-    const auto isTaken = [&](TestPeer& peer, const CTransaction& payment) {
-        peer.Send("tx", payment);
-        peer.Sync();
-        return mempool.exists(payment.GetHash());
-    };
     QuestionTime& ordinary = refusedPayments.TimeFor(500);
     QuestionTime& large = refusedPayments.TimeFor(50000);
     const CTransaction first = Payment(1);
     const CTransaction second = node.chain.Spend(first);
     TakeUp(large);
-    EXPECT_TRUE(isTaken(*sender, first)) << "an ordinary one";
+    sender->Send("tx", first);
+    sender->Sync();
+    EXPECT_TRUE(mempool.exists(first.GetHash())) << "an ordinary one";
     GiveBack(large);
     TakeUp(ordinary);
-    EXPECT_FALSE(isTaken(*sender, second));
+    sender->Send("tx", second);
+    sender->Send("getdata", std::vector{CInv(MSG_BLOCK, chainActive.Tip()->GetBlockHash())});
+    sender->Receive("block");
+    EXPECT_FALSE(mempool.exists(second.GetHash()));
     GiveBack(ordinary);
-    EXPECT_TRUE(WaitUntil([&] { return mempool.exists(second.GetHash()); }));
+    sender->Sync();
+    EXPECT_TRUE(mempool.exists(second.GetHash()));
 }
 
 TEST_F(RelayTest, PeersWhosePaymentsAreTakenGoBeforeOthers)
