@@ -87,9 +87,7 @@ int ForkDaemon()
 
 void LeaveTerminal(int parent)
 {
-    const int nowhere = open("/dev/null", O_RDWR);
-    for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO}) dup2(nowhere, stream);
-    close(nowhere);
+    LeaveStandardStreams();
     if (write(parent, "", 1) != 1) LogPrintMessage("Nobody waited for the start\n");
     close(parent);
 }

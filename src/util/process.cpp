@@ -4,8 +4,10 @@
 #include "util/random.h"
 #include "util/time.h"
 
+#include <fcntl.h>
 #include <malloc.h>
 #include <openssl/crypto.h>
+#include <unistd.h>
 
 #include <boost/algorithm/string/replace.hpp>
 
@@ -22,6 +24,11 @@
 #include <thread>
 #include <utility>
 
+namespace
+{
+constexpr int STANDARD_STREAMS[] = {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO};
+}  // namespace
+
 void SetupEnvironment()
 {
     // Else the heap raises this limit by and by, and keeps large blocks when they are freed.
@@ -29,6 +36,13 @@ void SetupEnvironment()
     mallopt(M_TRIM_THRESHOLD, 2 << 20);
     OPENSSL_init_crypto(OPENSSL_INIT_NO_LOAD_CONFIG, nullptr);
     RandAddSeed();
+}
+
+void LeaveStandardStreams()
+{
+    const int nowhere = open("/dev/null", O_RDWR | O_CLOEXEC);
+    for (const int stream : STANDARD_STREAMS) dup2(nowhere, stream);
+    close(nowhere);
 }
 
 bool SetupNetworking()

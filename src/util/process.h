@@ -9,6 +9,10 @@
 // pool knows the time of the start.
 void SetupEnvironment();
 
+// Puts /dev/null in the place of the standard streams, so that the caller need not wait for their
+// end. A thread with open files of its own has to do it for itself.
+void LeaveStandardStreams();
+
 // Prepares the system's network library; false when the node cannot use it.
 bool SetupNetworking();
 

@@ -13,7 +13,9 @@
 #include <utility>
 
 #include "util/log.h"
+#include "util/options.h"
 #include "util/paths.h"
+#include "util/process.h"
 #include "util/threads.h"
 
 using namespace std::chrono_literals;
@@ -30,7 +32,11 @@ constexpr size_t MANY_WAITING = 20'000;
 CZMQThread::CZMQThread() : thread([this] { Work(); })
 {
 #ifdef CLOSE_RANGE_UNSHARE
-    Run([this] { separate = close_range(STDERR_FILENO + 1, UINT_MAX, CLOSE_RANGE_UNSHARE) == 0; });
+    Run([this] {
+        separate = close_range(STDERR_FILENO + 1, UINT_MAX, CLOSE_RANGE_UNSHARE) == 0;
+        // A daemon leaves its caller's streams after the start, which does not reach this thread.
+        if (separate && GetBoolOption("-daemon")) LeaveStandardStreams();
+    });
 #endif
     if (!separate) LogPrintMessage("zmq: Subscribers share the node's limit of open files\n");
 }

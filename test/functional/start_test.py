@@ -1,6 +1,7 @@
 """The node starts, ends and starts again, whatever ended it."""
 import contextlib
 import fcntl
+import select
 import shutil
 import signal
 import socket
@@ -283,14 +284,19 @@ class StartTest(framework.NodeTest):
             self.assertIn(text, done.stdout)
         self.assertEqual(list(self.root.iterdir()), [])
 
-    def test_daemon(self):
-        node = self.node()
-        node.launch("-daemon")
-        self.assertEqual(node.wait(), 0)
-        framework.wait_until(lambda: "kovad is up" in node.log(), "the start")
-        pid = int((node.chaindir / "kovad.pid").read_text())
-        subprocess.run(["kill", str(pid)], check=True)
+    def end_daemon(self, node):
+        pid = (node.chaindir / "kovad.pid").read_text().strip()
+        subprocess.run(["kill", pid], check=True)
         framework.wait_until(lambda: "Shutdown: done" in node.log(), "the end")
+
+    def test_daemon(self):
+        port = framework.reserve_port(self.resources)
+        node = self.node("-daemon", f"-zmqpubhashblock=tcp://127.0.0.1:{port}")
+        with subprocess.Popen(node.args, stdout=subprocess.PIPE) as caller:
+            self.assertEqual(caller.wait(framework.TIMEOUT), 0)
+            output_ended = select.select([caller.stdout], [], [], 0)[0]
+            self.end_daemon(node)
+        self.assertTrue(output_ended, "whoever reads the output waits for the daemon's end")
 
     def test_a_start_that_cannot_work_says_so(self):
         node = self.node()
