@@ -31,6 +31,10 @@ constexpr int STANDARD_STREAMS[] = {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO};
 
 void SetupEnvironment()
 {
+    // Else the next files take the numbers of closed streams, and get what is written there.
+    for (const int stream : STANDARD_STREAMS) {
+        if (fcntl(stream, F_GETFD) == -1) open("/dev/null", O_RDWR);
+    }
     // Else the heap raises this limit by and by, and keeps large blocks when they are freed.
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
     mallopt(M_TRIM_THRESHOLD, 2 << 20);

@@ -5,8 +5,8 @@
 
 #include "util/options.h"
 
-// Called first thing in main: OpenSSL reads no configuration file of the machine, and its random
-// pool knows the time of the start.
+// Called first thing in main: the standard streams are open, OpenSSL reads no configuration file of
+// the machine, and its random pool knows the time of the start.
 void SetupEnvironment();
 
 // Puts /dev/null in the place of the standard streams, so that the caller need not wait for their

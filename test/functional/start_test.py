@@ -298,6 +298,14 @@ class StartTest(framework.NodeTest):
             self.end_daemon(node)
         self.assertTrue(output_ended, "whoever reads the output waits for the daemon's end")
 
+    def test_daemon_without_streams(self):
+        """No file takes their place, to be lost when the daemon leaves its caller."""
+        node = self.node("-daemon")
+        caller = subprocess.run(["sh", "-c", 'exec "$@" <&- >&- 2>&-', "sh", *node.args],
+                                timeout=framework.TIMEOUT)
+        self.end_daemon(node)
+        self.assertEqual(caller.returncode, 0)
+
     def test_a_start_that_cannot_work_says_so(self):
         node = self.node()
         self.refuse(node, "-maxmempool", "-daemon", "-maxmempool=4")
