@@ -82,6 +82,7 @@ struct Place {
 struct Lane {
     std::deque<std::string> waiting;
     std::map<int, Place> running;  // each has a thread
+    size_t late = 0;               // gave up their places since a command last ended in time
     int64_t refusalLogged = 0;
 };
 
@@ -123,6 +124,8 @@ void RunLane(Lane& lane, int place)
         if (!ran) {
             lane.waiting.push_front(next);
             LogRefusal(lane);
+        } else if (lane.running.contains(place)) {
+            lane.late = 0;
         }
     }
     lane.running.erase(place);
@@ -181,9 +184,11 @@ void TendCommands()
 {
     const std::lock_guard lock(commands().mutex);
     for (auto& [option, lane] : commands().lanes) {
-        std::erase_if(lane.running, [](const auto& item) {
+        // Ten minutes more for each eight in a row: where all hang they would fill the memory.
+        const int64_t patience = SECONDS_TO_RUN * (1 + lane.late / MAX_RUNNING);
+        lane.late += std::erase_if(lane.running, [=](const auto& item) {
             const Place& place = item.second;
-            const bool late = GetSteadyTime() - place.begun >= SECONDS_TO_RUN;
+            const bool late = GetSteadyTime() - place.begun >= patience;
             if (late) {
                 LogPrintMessage("This command still runs after ten minutes; others go on: %s\n",
                                 place.command);

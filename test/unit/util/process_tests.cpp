@@ -118,7 +118,7 @@ TEST_F(NotifyTest, CommandsThatHangLetOthersGoOnAfterTenMinutes)
     const int64_t now = GetTime();
     SetMockTime(now);
     SetCommand(true);
-    Notify(1, 16);
+    Notify(1, 24);
     ExpectHeard(8);
     SetMockTime(now + 599);
     EXPECT_EQ(LogOf(TendCommands), "");
@@ -126,4 +126,10 @@ TEST_F(NotifyTest, CommandsThatHangLetOthersGoOnAfterTenMinutes)
     EXPECT_THAT(LogOf(TendCommands),
                 HasSubstr("This command still runs after ten minutes; others go on: cd "));
     ExpectHeard(16);
+    // After eight in a row the next have ten minutes more.
+    SetMockTime(now + 1799);
+    EXPECT_EQ(LogOf(TendCommands), "");
+    SetMockTime(now + 1800);
+    TendCommands();
+    ExpectHeard(24);
 }
