@@ -93,8 +93,9 @@ void EndNodeOnPanic(DbEnv*, u_int32_t event, void* error)
 
 bool IsDatabaseLog(const fs::path& file)
 {
-    static constexpr std::string_view START = "log.";
-    static constexpr size_t DIGITS = 10;
+    // Each has room for a megabyte, so their ten digits begin with zeros.
+    static constexpr std::string_view START = "log.0";
+    static constexpr size_t DIGITS = 9;
     const std::string name = file.filename();
     return name.starts_with(START) && name.size() == START.size() + DIGITS &&
            name.find_first_not_of("0123456789", START.size()) == std::string::npos;

@@ -1,5 +1,7 @@
 #include "wallet/storage/refusals.h"
 
+#include "wallet/storage/db.h"
+
 #include <db_cxx.h>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -103,6 +105,8 @@ int List(const char* path, char*** list, int* count)
     *count = 0;
     *list = static_cast<char**>(AllocateCleared((names.size() + 1) * sizeof(char*)));
     for (const std::string& name : names) {
+        // It would search without end for the log that it believes to see in a foreign "log.1".
+        if (name.starts_with("log.") && !IsDatabaseLog(name)) continue;
         char* const copy = *list ? strdup(name.c_str()) : nullptr;
         if (!copy) return Note(ENOMEM), ENOMEM;
         (*list)[(*count)++] = copy;

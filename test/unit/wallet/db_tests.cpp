@@ -439,6 +439,17 @@ TEST_F(DbTest, DamagedLogsAreSetAside)
     EXPECT_FALSE(fs::exists(log));
 }
 
+// The database takes it for the first of its logs.
+TEST_F(DbTest, AForeignFileWithANumberEndsNoStart)
+{
+    const fs::path foreign = datadir.path / "database" / "log.1";
+    fs::create_directory(foreign.parent_path());
+    std::ofstream(foreign) << "of another program";
+    EXPECT_TRUE(bitdb.Open(datadir.path));
+    bitdb.Flush(true);
+    EXPECT_TRUE(fs::exists(foreign));
+}
+
 // Recovery from the logs needs room and descriptors, and they may hold what the file lacks.
 TEST_F(DbTest, LogsThatAreNotToBlameStay)
 {
