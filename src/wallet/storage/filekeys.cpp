@@ -6,6 +6,8 @@
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <fstream>
 #include <set>
@@ -83,8 +85,11 @@ static std::set<SalvagedRecord> FindDamagedRecords(const CWallet& wallet)
 bool HasOtherKeys(const fs::path& file, const CWallet& wallet)
 {
     if (!BeginsLikeWallet(file)) return false;
-    const std::unique_ptr<CWallet> keys = ReadKeysOf(file, nullptr, FindDamagedRecords(wallet));
-    return !keys || !HoldsKeysOf(wallet, *keys);
+    std::unique_ptr<CWallet> keys = ReadKeysOf(file, nullptr, FindDamagedRecords(wallet));
+    const bool hasOthers = !keys || !HoldsKeysOf(wallet, *keys);
+    keys.reset();
+    malloc_trim(0);  // this thread's heap would keep what the whole file took
+    return hasOthers;
 }
 
 namespace
