@@ -143,14 +143,20 @@ bool BackupWallet(const CWallet& wallet, const std::string& strDest, std::string
     std::error_code error;
     fs::path target = strDest;
     if (fs::is_directory(target, error)) target /= wallet.strWalletFile;
-    if (!fs::equivalent(GetDataDir() / wallet.strWalletFile, target, error) &&
-        HasOtherKeys(target, wallet)) {
-        const std::string refusal = tinyformat::format(
-            _("%s is a wallet with keys that this one lacks. Choose another name for the backup."),
-            target.string());
-        LogPrintMessage("%s\n", refusal);
-        if (pstrRefusal) *pstrRefusal = refusal;
+    const auto refuse = [&](const std::string& reason) {
+        LogPrintMessage("%s\n", reason);
+        if (pstrRefusal) *pstrRefusal = reason;
         return false;
+    };
+    try {
+        if (!fs::equivalent(GetDataDir() / wallet.strWalletFile, target, error) &&
+            HasOtherKeys(target, wallet)) {
+            return refuse(tinyformat::format(_("%s is a wallet with keys that this one lacks. "
+                                               "Choose another name for the backup."),
+                                             target.string()));
+        }
+    } catch (const std::exception& e) {  // such as no process to read the file there
+        return refuse(e.what());
     }
     LOCK(wallet.cs_wallet);
     return !CopyWalletFile(wallet.strWalletFile, target);

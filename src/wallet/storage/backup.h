@@ -20,7 +20,8 @@ void ThreadFlushWalletDB(const std::string& strFile);
 bool MayShowOldKeys(const std::string& strFile);
 
 // Copies the file to a path or into a directory, once no thread uses it. An older copy there is
-// replaced, but no wallet with keys that this one lacks; the user is told so by the refusal.
+// replaced, but no wallet with keys that this one lacks, nor one that cannot be compared now; the
+// refusal tells the user which.
 bool BackupWallet(const CWallet& wallet, const std::string& strDest,
                   std::string* pstrRefusal = nullptr);
 

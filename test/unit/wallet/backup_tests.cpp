@@ -8,7 +8,9 @@
 
 #include <boost/thread/thread.hpp>
 
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -128,6 +130,23 @@ TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
     for (int night = 0; night < 3; ++night) EXPECT_TRUE(BackupWallet(*wallet, stick)) << night;
     EXPECT_FALSE(BackupWallet(*wallet, sound));
     SetMiscWarning("");
+}
+
+// Another process reads the copy there, and the system may have no room for one.
+TEST_F(BackupTest, ACopyThatCannotBeReadNowStays)
+{
+    const fs::path copy = GetDataDir() / "copy";
+    ASSERT_TRUE(BackupWallet(*wallet, copy));
+    rlimit usual;
+    getrlimit(RLIMIT_AS, &usual);
+    rlim_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlimit tight{pages * getpagesize() + (32 << 20), usual.rlim_max};
+    setrlimit(RLIMIT_AS, &tight);
+    std::string refusal;
+    EXPECT_NO_THROW(EXPECT_FALSE(BackupWallet(*wallet, copy, &refusal)));
+    setrlimit(RLIMIT_AS, &usual);
+    EXPECT_EQ(refusal, "Cannot start a process: Cannot allocate memory");
 }
 
 TEST_F(BackupTest, TheWalletIsNeverItsOwnBackup)
