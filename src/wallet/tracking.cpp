@@ -464,14 +464,15 @@ void CWallet::ReacceptWalletTransactions()
 
 void CWallet::SubmitWaiting()
 {
-    // What a block had ruled out left its coins to newer ones, and does not take them back.
+    // What a block had ruled out left its coins to newer ones, and does not take them back. A copy
+    // is no newer payment: a producer can make one that no pool takes.
     const auto isReplaced = [this](const CWalletTx& wtx) {
         return fRivals && std::ranges::any_of(wtx.vin, [&](const CTxIn& txin) {
                    const auto [begin, end] = mapTxSpends.equal_range(txin.prevout);
                    return std::any_of(begin, end, [&](const auto& spend) {
                        const CWalletTx& other = *spend.second;
                        return other.nOrderPos > wtx.nOrderPos && !other.IsAbandoned() &&
-                              other.GetDepthInMainChain(false) == 0;
+                              other.GetDepthInMainChain(false) == 0 && !other.IsEquivalentTo(wtx);
                    });
                });
     };

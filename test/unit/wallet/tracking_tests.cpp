@@ -870,6 +870,24 @@ TEST_F(TrackingTest, CopiesOfAPaymentShareWhatIsKnownAboutIt)
     EXPECT_EQ(Known(malleated).nOrderPos, 2);
 }
 
+// Its producer changed the signatures, which needs no key. Blocks allow that, pools do not.
+TEST_F(TrackingTest, APaymentIsSentAgainWhenItsCopyHasLostTheBlock)
+{
+    const CTransaction a = PaymentTo(NewScript());
+    chain.Mine(1, {a});
+    const CTransaction payment = Spend({a}, NewScript());
+    ASSERT_TRUE(chain.Send(payment));
+    CMutableTransaction copy(payment);
+    copy.vin[0].scriptSig.insert(copy.vin[0].scriptSig.begin(), OP_0);
+    const CBlockIndex* block = chain.Mine(1, {copy});
+    EXPECT_EQ(Depth(payment), -1);
+    wallet->SetBroadcastTransactions(true);
+    chain.MineOn(block->pprev, 2);
+    wallet->ReacceptWalletTransactions();
+    EXPECT_TRUE(Known(payment).InMempool());
+    EXPECT_EQ(GetBalance(*wallet), payment.vout[0].nValue);
+}
+
 TEST_F(TrackingTest, RequestsAreCounted)
 {
     const CTransaction payment = PaymentTo(NewScript());
