@@ -382,7 +382,14 @@ bool CTxMemPool::HasRoomForAll() const
     // Half of what producers fill unless they choose otherwise: more may come before the block.
     static constexpr uint64_t ROOM = DefaultOf<int64_t>("-blockmaxsize") / 2;
     LOCK(cs_pool);
-    return nLastBlockBytes < ROOM && totalTxSize < ROOM;
+    uint64_t waiting = 0;
+    for (const CTxMemPoolEntry& entry : mapTx.get<mining_score>()) {
+        if (entry.GetModifiedFee() < minRelayTxFee.GetFee(entry.GetTxSize())) break;
+        // What spends outputs of a free payment may wait for ever with it.
+        if (entry.WasClearAtEntry()) waiting += entry.GetTxSize();
+        if (waiting >= ROOM) return false;
+    }
+    return nLastBlockBytes < ROOM;
 }
 
 size_t CTxMemPool::DynamicMemoryUsage() const

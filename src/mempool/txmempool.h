@@ -129,8 +129,8 @@ public:
     bool HasNoInputsOf(const CTransaction& tx) const;
     size_t size() const;
     uint64_t GetTotalTxSize() const;
-    // Whether the next block can hold all that waits. The block before it tells what this pool does
-    // not know: it is empty after a start.
+    // Whether the next block can hold all that waits, apart from what no producer takes. The block
+    // before it tells what this pool does not know: it is empty after a start.
     bool HasRoomForAll() const;
     size_t DynamicMemoryUsage() const;
 

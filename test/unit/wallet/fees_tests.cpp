@@ -16,24 +16,26 @@ protected:
     static constexpr unsigned int LARGE_PAYMENT = 75000;
     static constexpr size_t FULL_BLOCK = 750000;
 
-    uint256 Offer(CAmount fee, unsigned int bytes = PAYMENT)
+    uint256 Offer(CAmount fee, unsigned int bytes = PAYMENT, bool clear = true)
     {
         CMutableTransaction tx;
         tx.vin.emplace_back(uint256(), ++count);
         tx.vin[0].scriptSig.resize(bytes - CTransaction(tx).GetTotalSize());
         const CTxMemPoolEntry entry(std::make_shared<const CTransaction>(tx), fee, height, 0,
-                                    height, true, 0, false, 1, LockPoints());
+                                    height, clear, 0, false, 1, LockPoints());
         pool.addUnchecked(entry.GetHash(), entry, coins, {});
         return entry.GetHash();
     }
     CAmount Proposed() const { return GetProposedFee(PAYMENT, 2, pool); }
 
-    void MineBlock()
+    void MineBlock(size_t room = FULL_BLOCK)
     {
         std::vector<CTransaction> block;
         size_t bytes = 0;
         for (const CTxMemPoolEntry& entry : pool.mapTx.get<mining_score>()) {
-            if (bytes + entry.GetTxSize() > FULL_BLOCK) continue;
+            // Neither a free payment nor what spends its outputs.
+            if (entry.GetFee() == 0 || !entry.WasClearAtEntry()) continue;
+            if (bytes + entry.GetTxSize() > room) continue;
             bytes += entry.GetTxSize();
             block.push_back(entry.GetTx());
         }
@@ -71,6 +73,8 @@ TEST_F(Market, AQuietNetworksFeeStaysWhereItIs)
         for (int i = 0; i < payments; ++i) Offer(Proposed() * 11 / 10);
         if (block == 29'000) {
             for (int i = 0; i < 700; ++i) Offer(500 * usual);
+            for (int i = 0; i < 6; ++i) Offer(0, LARGE_PAYMENT);
+            for (int i = 0; i < 6; ++i) Offer(500 * usual, LARGE_PAYMENT, false);
         }
         MineBlock();
         ASSERT_EQ(Proposed(), usual) << block;
@@ -88,7 +92,12 @@ TEST_F(Market, ABusyNetworksPaymentsGetIntoTheNextBlock)
     }
     EXPECT_LE(late, 5);
 
+    // Producers that have just started know no payments, and others choose to take few.
+    for (int i = 0; i < 3; ++i) MineBlock(0);
+    EXPECT_GT(Proposed(), 2 * fallbackFee.GetFee(PAYMENT));
+
     // A start empties the pool, not the chain.
+    MineBusyBlocks(1);
     pool.clear();
     EXPECT_GT(Proposed(), 2 * fallbackFee.GetFee(PAYMENT));
 }
