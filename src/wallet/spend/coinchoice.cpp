@@ -317,7 +317,11 @@ bool CoinChoice::SelectMinConf(CAmount nTarget, int nConfMine, int nConfTheirs,
     std::ranges::transform(lower, std::back_inserter(values), &Coin::value);
     std::optional<SubsetSearch> subset(std::in_place, values, nTotalLower, nTarget, nLimit, random);
     if (subset->nBest != nTarget && nTotalLower >= nTarget + MIN_CHANGE) {
-        subset.emplace(values, nTotalLower, nTarget + MIN_CHANGE, nLimit, random);
+        SubsetSearch roomier(values, nTotalLower, nTarget + MIN_CHANGE, nLimit, random);
+        // Small change costs less than many more coins.
+        if (roomier.best.size() <= subset->best.size() + MANY_COINS) {
+            subset.emplace(std::move(roomier));
+        }
     }
     const bool fSmallChange = subset->nBest != nTarget && subset->nBest < nTarget + MIN_CHANGE;
     const bool fMany = subset->best.size() > MANY_COINS;

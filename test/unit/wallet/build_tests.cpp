@@ -437,6 +437,7 @@ TEST_F(WaitingTest, FreshChangeIsBetterThanManyCoins)
     Fund({10 * COIN});
     Insert(std::vector<CTxOut>(220, Coins(9000)));
     chain.Mine(6);
+    EXPECT_EQ(Build({To(10 * COIN - COIN / 200)}).wtx.vin.size(), 1u);
     for (int i = 0; i < 5; ++i) EXPECT_EQ(Pay(COIN / 250).vin.size(), 1u);
 }
 
