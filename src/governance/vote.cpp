@@ -68,7 +68,7 @@ void CGovernanceVote::FieldsChanged()
     CHashWriter writer(SER_GETHASH, PROTOCOL_VERSION);
     writer << vinMasternode << nParentHash << nVoteSignal << nVoteOutcome << nTime;
     hash = writer.GetHash();
-    lastVerdict.reset();
+    signer.reset();
 }
 
 std::string CGovernanceVote::ToString() const
@@ -93,7 +93,7 @@ void CGovernanceVote::SetTime(int64_t nTimeIn)
 void CGovernanceVote::SetSignature(std::vector<unsigned char> vchSigIn)
 {
     vchSig = std::move(vchSigIn);
-    lastVerdict.reset();
+    signer.reset();
 }
 
 std::string CGovernanceVote::GetSignatureMessage() const
@@ -105,7 +105,7 @@ std::string CGovernanceVote::GetSignatureMessage() const
 
 bool CGovernanceVote::Sign(const CKey& key, const CPubKey& pubkey)
 {
-    lastVerdict.reset();
+    signer.reset();
     return SignAndVerify("CGovernanceVote::Sign", GetSignatureMessage(), key, pubkey, vchSig);
 }
 
@@ -116,7 +116,7 @@ bool CGovernanceVote::IsWellFormed() const
 
 bool CGovernanceVote::IsSigned() const
 {
-    return CMessageSigner::FitsSomeKey(vchSig, GetSignatureMessage());
+    return !GetSigner().IsNull();
 }
 
 bool CGovernanceVote::IsTooFarAhead() const
@@ -163,20 +163,22 @@ bool CGovernanceVote::IsSignedByListedKey() const
            IsSignedBy(masternode.pubKeyMasternode.GetID());
 }
 
-// Any peer can have all votes of an object checked, as often as it likes: only a new key costs.
-bool CGovernanceVote::IsSignedBy(const CKeyID& signer) const
+// Any peer can have all votes of an object checked, as often as it likes, and each new key those of
+// its masternode: only the first time costs.
+const CKeyID& CGovernanceVote::GetSigner() const
 {
-    if (!lastVerdict || lastVerdict->signer != signer) {
-        std::string strError;
-        lastVerdict = {
-            signer, CMessageSigner::VerifyMessage(signer, vchSig, GetSignatureMessage(), strError)};
-        if (!lastVerdict->fValid) {
-            LogPrintCategory("gobject",
-                             "CGovernanceVote::IsValid -- VerifyMessage() failed, error: %s\n",
-                             strError);
-        }
-    }
-    return lastVerdict->fValid;
+    if (!signer) signer = CMessageSigner::FindSigner(vchSig, GetSignatureMessage());
+    return *signer;
+}
+
+bool CGovernanceVote::IsSignedBy(const CKeyID& key) const
+{
+    if (GetSigner() == key) return true;
+    LogPrintCategory("gobject",
+                     "CGovernanceVote::IsValid -- VerifyMessage() failed, error: Keys don't match: "
+                     "keyid=%s, pubkeyFromSig=%s\n",
+                     key.ToString(), GetSigner().ToString());
+    return false;
 }
 
 void CGovernanceVote::Relay(CConnman& connman) const

@@ -55,8 +55,8 @@ public:
 
 // One masternode's signed opinion on one signal of one governance object.
 //
-// A value without a lock. IsValid remembers its verdict on the signature in the vote, so threads
-// that share one call it under their owner's lock.
+// A value without a lock. The first check of the signature remembers in the vote who signed it, so
+// threads that share one check it under their owner's lock.
 class CGovernanceVote
 {
 public:
@@ -101,14 +101,10 @@ public:
     }
 
 private:
-    struct SignatureVerdict {
-        CKeyID signer;
-        bool fValid;
-    };
-
     void FieldsChanged();
     std::string GetSignatureMessage() const;
-    bool IsSignedBy(const CKeyID& signer) const;
+    const CKeyID& GetSigner() const;
+    bool IsSignedBy(const CKeyID& key) const;
 
     int32_t nVoteSignal = VOTE_SIGNAL_NONE;
     CTxIn vinMasternode;
@@ -117,8 +113,8 @@ private:
     int64_t nTime = 0;
     std::vector<unsigned char> vchSig;
 
-    uint256 hash;  // null in a default vote
-    mutable std::optional<SignatureVerdict> lastVerdict;
+    uint256 hash;                          // null in a default vote
+    mutable std::optional<CKeyID> signer;  // once it was looked for; null when no key fits
 };
 
 // A vote that waits for its object.

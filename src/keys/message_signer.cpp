@@ -67,10 +67,17 @@ bool CMessageSigner::VerifyMessage(const CKeyID& keyID, const std::vector<unsign
     return CHashSigner::VerifyHash(MessageHash(strMessage), keyID, vchSig, strErrorRet);
 }
 
+CKeyID CMessageSigner::FindSigner(const std::vector<unsigned char>& vchSig,
+                                  const std::string& strMessage)
+{
+    CPubKey pubkey;
+    return pubkey.RecoverCompact(MessageHash(strMessage), vchSig) ? pubkey.GetID() : CKeyID();
+}
+
 bool CMessageSigner::FitsSomeKey(const std::vector<unsigned char>& vchSig,
                                  const std::string& strMessage)
 {
-    return CPubKey().RecoverCompact(MessageHash(strMessage), vchSig);
+    return !FindSigner(vchSig, strMessage).IsNull();
 }
 
 bool CHashSigner::VerifyHash(const uint256& hash, const CPubKey& pubkey,

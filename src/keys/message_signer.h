@@ -29,6 +29,9 @@ public:
                               const std::string& strMessage, std::string& strErrorRet);
     static bool VerifyMessage(const CKeyID& keyID, const std::vector<unsigned char>& vchSig,
                               const std::string& strMessage, std::string& strErrorRet);
+    // The key that made the signature; null when none can have made it.
+    static CKeyID FindSigner(const std::vector<unsigned char>& vchSig,
+                             const std::string& strMessage);
     // Whether any key at all can have made the signature.
     static bool FitsSomeKey(const std::vector<unsigned char>& vchSig,
                             const std::string& strMessage);
