@@ -1,6 +1,7 @@
 #include "governance/manager.h"
 
 #include "chain/chain.h"
+#include "chain/synchooks.h"
 #include "governance/record.h"
 #include "masternode/list.h"
 #include "masternode/sync.h"
@@ -33,6 +34,7 @@ ObjectValidity CGovernanceManager::StoreObject(const CGovernanceObject& object, 
         LogPrintMessage(
             "CGovernanceManager::AddGovernanceObject -- already have governance object %s\n",
             hash.ToString());
+        if (!from) setExtraRelayObjects.insert(hash);  // perhaps nobody has heard of it yet
         return {};
     }
     // No peer would take it either.
@@ -55,8 +57,9 @@ ObjectValidity CGovernanceManager::StoreObject(const CGovernanceObject& object, 
 
     stored.Relay(connman);
     mapMasternodeRateRecords.Update(stored);
-    if (stored.NeedsMasternode() &&
-        stored.GetCreationTime() > GetTime() + GOVERNANCE_RELIABLE_TIME_AHEAD) {
+    if ((!from && !HasListeners(connman)) ||
+        (stored.NeedsMasternode() &&
+         stored.GetCreationTime() > GetTime() + GOVERNANCE_RELIABLE_TIME_AHEAD)) {
         setExtraRelayObjects.insert(hash);
     }
     masternodeSync.BumpStageTime("CGovernanceManager::AddGovernanceObject");
@@ -164,11 +167,9 @@ bool CGovernanceManager::ProcessVote(CNode* from, const CGovernanceVote& vote,
         return false;
     }
     if (!object.ProcessVote(from, vote, exception, votes, connman)) return false;
-    if (from) {
-        votesToRelay.insert(vote.GetHash());
-    } else {
-        vote.Relay(connman);  // its owner may close the wallet at once
-    }
+    // What peers tell a node that still synchronises, they tell the others, too.
+    if (!from || IsFullySynced()) votesToRelay.insert(vote.GetHash());
+    if (!from) RelayVotes(connman);  // its owner may close the wallet at once
     if (object.GetObjectType() == GOVERNANCE_OBJECT_WATCHDOG) {
         mnodeman.UpdateWatchdogVoteTime(vote.GetMasternodeOutpoint(), 0);
         LogPrintCategory(

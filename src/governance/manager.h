@@ -39,7 +39,7 @@ public:
     // Whether peers would take one more object of that masternode. Changes nothing.
     bool MasternodeRateCheck(const CGovernanceObject& object);
     // Counts a vote, or says why not. `from` is null for this node's own, which is announced at
-    // once; RelayVotes passes on the others.
+    // once if anybody hears; RelayVotes passes on the others.
     bool ProcessVote(CNode* from, const CGovernanceVote& vote, CGovernanceException& exception,
                      CConnman& connman);
 
@@ -92,7 +92,8 @@ public:
 
     void DoMaintenance(CConnman& connman);
     // Announces the votes that came since the last call and still count, so that a masternode which
-    // changes its vote all the time has the network pass on few of them.
+    // changes its vote all the time has the network pass on few of them. They wait until somebody
+    // hears.
     void RelayVotes(CConnman& connman);
     // Counts anew the votes of those that the list names: they came, left or have a new key. Has
     // the votes asked for again that this can make good. Called without `cs`.
@@ -189,7 +190,8 @@ private:
     GovernanceObjectMap mapWaitingObjects;
     std::map<uint256, OrphanObject> mapOrphanObjectsByMasternode;
     std::map<COutPoint, int> mapMasternodeOrphanCounts;  // of the former, by signer
-    // Dated so far ahead that a peer with a slower clock refused them.
+    // Nobody heard of them, or they are dated so far ahead that a peer with a slower clock refused
+    // them.
     std::set<uint256> setExtraRelayObjects;
     // For each stored object, until when a peer is not asked for its votes again. One that connects
     // anew may know others. Those that came by themselves are counted apart: they may be silent.

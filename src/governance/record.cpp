@@ -5,9 +5,19 @@
 #include "primitives/transaction.h"
 #include "util/log.h"
 
+#include <algorithm>
+
 bool IsPlainInput(const CTxIn& input)
 {
     return input.scriptSig.empty() && input.nSequence == CTxIn::SEQUENCE_FINAL_VALUE;
+}
+
+bool HasListeners(const CConnman& connman)
+{
+    return IsFullySynced() &&
+           std::ranges::any_of(connman.CopyNodeVector(), [](const CNodeRef& node) {
+               return CConnman::NodeFullyConnected(node.get());
+           });
 }
 
 void RelayRecord(const char* who, const CInv& inv, CConnman& connman)

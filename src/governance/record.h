@@ -22,5 +22,7 @@ inline constexpr size_t GOVERNANCE_SIGNATURE_SIZE = 65;
 // peer could make countless records of one.
 bool IsPlainInput(const CTxIn& input);
 
-// Tells the peers of it, once the node is synchronised. `who` names the caller in the log.
+// Whether anybody hears of what is announced now.
+bool HasListeners(const CConnman& connman);
+// Tells the peers of it, when the node is synchronised. `who` names the caller in the log.
 void RelayRecord(const char* who, const CInv& inv, CConnman& connman);

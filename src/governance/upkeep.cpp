@@ -44,12 +44,13 @@ void CGovernanceManager::DoMaintenance(CConnman& connman)
 
 void CGovernanceManager::RelayVotes(CConnman& connman)
 {
+    if (!HasListeners(connman)) return;
     LOCK(cs);
     for (const uint256& hash : std::exchange(votesToRelay, {})) {
         const CGovernanceVote* vote = FindVote(hash);
         if (!vote) continue;
         const CGovernanceObject* object = FindGovernanceObject(vote->GetParentHash());
-        if (object && object->IsCounted(*vote)) vote->Relay(connman);
+        if (object && object->IsCounted(*vote) && vote->IsValid(true)) vote->Relay(connman);
     }
 }
 
@@ -186,6 +187,7 @@ void CGovernanceManager::CheckPostponedObjects(CConnman& connman)
 
 void CGovernanceManager::RelayOnceMore(CConnman& connman)
 {
+    if (!HasListeners(connman)) return;
     const int64_t now = GetAdjustedTime();
     std::erase_if(setExtraRelayObjects, [&](const uint256& hash) {
         const CGovernanceObject* object = FindGovernanceObject(hash);

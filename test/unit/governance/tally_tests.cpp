@@ -175,6 +175,23 @@ TEST_F(GovernanceTally, OnlyTheVoteThatCountsIsPassedOn)
     EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE), std::set{own.GetHash()});
 }
 
+TEST_F(GovernanceTally, WhatIsSaidEarlyIsAnnouncedOnceSomebodyHears)
+{
+    SetSyncStage(MASTERNODE_SYNC_GOVERNANCE);
+    const CGovernanceVote vote = SignedVote(mns[0], object);
+    ASSERT_EQ(Cast(vote), "");
+    const auto peer = node.Connect();
+    const auto announcedVotes = [&] {
+        governance.RelayVotes(node.connman);
+        return Announced(*peer, MSG_GOVERNANCE_OBJECT_VOTE);
+    };
+    EXPECT_EQ(announcedVotes().size(), 0u);
+    SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    EXPECT_EQ(announcedVotes(), std::set{vote.GetHash()});
+    MineAndTell(0);
+    EXPECT_EQ(Announced(*peer, MSG_GOVERNANCE_OBJECT), std::set{object});
+}
+
 TEST_F(GovernanceTally, VotesWithANewKeyAreAskedForAgainOnceItIsKnown)
 {
     const auto peer = node.Connect();

@@ -179,11 +179,12 @@ TEST_F(GovernanceCommands, EachAttemptToVoteIsReported)
         return '"' + name + R"(":{"result":"failed","errorMessage":")" + error + "\"}";
     };
     const std::string notListed = "Can't find masternode by collateral output";
-    EXPECT_EQ(Gobject({"vote-many", hash, "funding", "yes"}),
-              R"({"overall":"Voted successfully 1 time(s) and failed 2 time(s).",)"
-              R"("detail":{"good":{"result":"success"},)" +
-                  failed("key", "Masternode signing error, could not set key correctly") + "," +
-                  failed("good", notListed) + "}}");
+    EXPECT_THAT(Gobject({"vote-many", hash, "funding", "yes"}),
+                StartsWith(R"({"overall":"Voted successfully 1 time(s) and failed 2 time(s).",)"
+                           R"("detail":{"good":{"result":"success"},)" +
+                           failed("key", "Masternode signing error, could not set key correctly") +
+                           "," + failed("good", notListed) +
+                           R"(},"warning":"No other node has heard of it yet.)"));
     EXPECT_THAT(Gobject({"vote-alias", hash, "valid", "no", "key"}),
                 HasSubstr(":{" + failed("key", "Invalid masternode key.") + "}"));
     EXPECT_THAT(Gobject({"vote-alias", hash, "16", "no", "good"}),

@@ -1,5 +1,6 @@
 // The commands with which owners of masternodes vote.
 #include "governance/manager.h"
+#include "governance/record.h"
 #include "keys/key.h"
 #include "keys/message_signer.h"
 #include "masternode/config.h"
@@ -96,6 +97,11 @@ public:
                 tinyformat::format("Voted successfully %d time(s) and failed %d time(s).",
                                    nSuccessful, nFailed));
         PushKey(result, "detail", detail);
+        if (nSuccessful > 0 && !HasListeners(EnsureConnman())) {
+            PushKey(result, "warning",
+                    "No other node has heard of it yet. Leave this one running until a minute "
+                    "after it is connected and mnsync status shows IsSynced as true.");
+        }
         return result;
     }
 
