@@ -1,16 +1,20 @@
 // What happens when a candidate has all its votes.
 #include "quicklock/quicklock.h"
 
-#include "assets/permissions.h"
 #include "consensus/chainparams.h"
+#include "consensus/validation_state.h"
+#include "mempool/limits.h"
 #include "mempool/txmempool.h"
 #include "util/log.h"
 #include "util/process.h"
 #include "validation/lookups.h"
+#include "validation/pool/accept.h"
 #include "validation/signals.h"
 #include "wallet/wallet.h"
 
 #include <boost/algorithm/string/replace.hpp>
+
+#include <algorithm>
 
 namespace
 {
@@ -67,12 +71,9 @@ void UpdateLockedTransaction(const CTransaction& tx)
 
 void CQuicklock::TryToFinalizeLockCandidate(const uint256& txid)
 {
-    const auto found = mapLockCandidates.find(txid);
-    if (found == mapLockCandidates.end()) return;
-    CTxLockCandidate& candidate = found->second;
-    if (!candidate.IsFullyVoted() || !IsAvailable() || candidate.fAnnounced) return;
-    // Only what no later block can forbid is as good as mined.
-    if (DependsOnPermission(*candidate.request)) return;
+    if (!HasAllVotes(txid)) return;
+    CTxLockCandidate& candidate = mapLockCandidates.at(txid);
+    if (candidate.fAnnounced) return;
     LogPrintCategory("quicklock",
                      "CQuicklock::TryToFinalizeLockCandidate -- Transaction Lock is ready to "
                      "complete, txid=%s\n",
@@ -93,15 +94,28 @@ bool CQuicklock::ResolveConflicts(const CTxLockCandidate& candidate)
             DropDoubleLock(txid, owner);
             return false;
         }
-        if (IsSpentInPoolByAnother(in.prevout, txid)) {
-            LogPrintMessage(
-                "CQuicklock::ResolveConflicts -- ERROR: Failed to complete Transaction Lock, "
-                "conflicts with mempool, txid=%s\n",
-                txid.ToString());
-            return false;
-        }
     }
-    return IsMinedOrSpendsCoins(request);
+    if (!IsMinedOrSpendsCoins(request)) return false;
+    const bool fContested = std::ranges::any_of(
+        request.vin, [&](const CTxIn& in) { return IsSpentInPoolByAnother(in.prevout, txid); });
+    if (fContested) vecContested.push_back(candidate.request);
+    return !fContested;
+}
+
+// The votes decide, not which payment came here first: else this node would put the rival into a
+// block that all others refuse.
+void CQuicklock::ReplaceRivals(const CTransaction& request)
+{
+    CValidationState state;
+    if (AcceptToMemoryPool(mempool, state, request, false, nullptr, true)) {
+        LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
+        AcceptLockRequest(request);
+    } else {
+        LogPrintMessage(
+            "CQuicklock::ResolveConflicts -- ERROR: Failed to complete Transaction Lock, "
+            "conflicts with mempool, txid=%s\n",
+            request.GetHash().ToString());
+    }
 }
 
 // The chain decides.
@@ -128,13 +142,15 @@ void CQuicklock::LockTransactionInputs(const CTxLockCandidate& candidate)
 
 void CQuicklock::AnnounceLocks()
 {
-    std::vector<CTransactionPtr> completed;
+    std::vector<CTransactionPtr> contested, completed;
     std::vector<uint256> changed;
     {
         LOCK(cs_quicklock);
+        contested.swap(vecContested);
         completed.swap(vecCompletedLocks);
         changed.swap(vecChangedLocks);
     }
+    for (const CTransactionPtr& tx : contested) ReplaceRivals(*tx);
     for (const CTransactionPtr& tx : completed) UpdateLockedTransaction(*tx);
     for (const uint256& txid : changed) UpdateWallet(txid);
 }

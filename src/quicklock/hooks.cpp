@@ -14,6 +14,11 @@ bool IsValidLockRequest(const CTransaction& tx)
     return IsLockable(tx);
 }
 
+bool HasAllLockVotes(const uint256& txid)
+{
+    return quicklock.HasAllVotes(txid);
+}
+
 bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid)
 {
     return quicklock.GetLockedOutPointTxHash(outpoint, txid);

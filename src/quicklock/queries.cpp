@@ -1,6 +1,7 @@
 // What validation, the peers, the wallet and the windows ask about locks.
 #include "quicklock/quicklock.h"
 
+#include "assets/permissions.h"
 #include "consensus/sporkhooks.h"
 #include "util/log.h"
 #include "validation/warnings.h"
@@ -78,6 +79,15 @@ bool CQuicklock::GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txi
     if (found == mapLockedOutpointTxs.end()) return false;
     txid = found->second;
     return true;
+}
+
+bool CQuicklock::HasAllVotes(const uint256& txid) const
+{
+    LOCK(cs_quicklock);
+    const CTxLockCandidate* candidate = FindCandidate(txid);
+    // Only what no later block can forbid is as good as mined.
+    return candidate && candidate->IsFullyVoted() && IsAvailable() &&
+           !DependsOnPermission(*candidate->request);
 }
 
 bool CQuicklock::IsLockedQuicklockTransaction(const uint256& txid) const

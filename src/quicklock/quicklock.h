@@ -1,7 +1,8 @@
 // Locks the inputs of a transaction by masternode votes before it is mined.
 //
 // A request makes a candidate, votes fill its tallies, and with six on every input the inputs are
-// locked: pool and blocks then refuse whatever else spends them. Nothing is kept on disk.
+// locked: pool and blocks then refuse whatever else spends them, even if it came first. Nothing is
+// kept on disk.
 //
 // Any thread may call, and every operation takes cs_quicklock itself. The queries take nothing
 // else. The other operations take cs_main first and may call the wallet, so their caller holds no
@@ -42,6 +43,8 @@ public:
     bool AlreadyHave(const uint256& hash) const;
     // The transaction to which a completed lock gave the outpoint; false when none did.
     bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid) const;
+    // Whether the masternodes have given it all its coins. The caller holds cs_main.
+    bool HasAllVotes(const uint256& txid) const;
     // What users are told. False also while locks cannot be trusted: they are switched off, the
     // network disagrees, or too many of the voters have voted for a rival, too. Pool and blocks
     // honour the lock all the same.
@@ -153,6 +156,7 @@ private:
     void DropDoubleLock(uint256 txid, uint256 rival);
     void LockTransactionInputs(const CTxLockCandidate& candidate);
     // Under cs_main, but WITHOUT cs_quicklock: the wallet's lock comes before it.
+    void ReplaceRivals(const CTransaction& request);
     void AnnounceLocks();
 
     // upkeep.cpp
@@ -195,6 +199,8 @@ private:
     // outlives the candidate: peers may hold the vote longer, and ban a masternode that votes for a
     // rival.
     std::map<COutPoint, uint256> mapOwnVotes;
+    // They have all their votes, and the pool has not been asked yet to give up their rivals.
+    std::vector<CTransactionPtr> vecContested;
     // Locked, and the listeners have not been told yet.
     std::vector<CTransactionPtr> vecCompletedLocks;
     // Locked payments that users may see in another light, and the wallet has not been told yet.

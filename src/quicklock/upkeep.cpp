@@ -243,6 +243,7 @@ void CQuicklock::Clear()
     mapOutpointVoteTxs.clear();
     mapLockedOutpointTxs.clear();
     mapOwnVotes.clear();
+    vecContested.clear();
     vecCompletedLocks.clear();
     vecChangedLocks.clear();
 }

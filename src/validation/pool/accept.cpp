@@ -125,6 +125,9 @@ private:
     CCoinsViewCache view{pcoinsTip.get()};
     LockPoints lockPoints;
     std::set<uint256> conflicts;
+    // The masternodes have decided against the conflicts, whatever these pay.
+    bool outvotes = false;
+    std::vector<CTransactionPtr> outvoted;
 
     CAmount fee = 0;
     CAmount modifiedFee = 0;
@@ -146,14 +149,16 @@ bool Acceptance::Run()
     }
     MakeEntry();
     if (!CheckPolicy()) return false;
+    bool accepted = false;
     {
         LOCK(pool.cs_pool);
         if (!FindAncestors() || !CheckReplacement()) return false;
         if (dryRun) return true;
-        if (!CheckScripts() || !Insert()) return false;
+        accepted = CheckScripts() && Insert();
     }
-    GetMainSignals().SyncTransaction(tx, nullptr);
-    return true;
+    for (const CTransactionPtr& rival : outvoted) GetMainSignals().SyncTransaction(*rival, nullptr);
+    if (accepted) GetMainSignals().SyncTransaction(tx, nullptr);
+    return accepted;
 }
 
 bool Acceptance::CheckAlone()
@@ -210,6 +215,8 @@ bool Acceptance::FindConflicts()
             if (conflicts.insert(id).second) spenders.push_back(pool.get(id));
         }
     }
+    outvotes = !spenders.empty() && HasAllLockVotes(hash);
+    if (outvotes) return true;
     for (const CTransactionPtr& spender : spenders) {
         const std::string id = spender->GetHash().ToString();
         if (HasTxLockRequest(spender->GetHash())) {
@@ -382,7 +389,7 @@ bool Acceptance::FindAncestors()
 // and its own relay.
 bool Acceptance::CheckReplacement()
 {
-    if (conflicts.empty()) return true;
+    if (conflicts.empty() || outvotes) return true;
     const std::string id = hash.ToString();
     const CFeeRate rate(modifiedFee, entry->GetTxSize());
     std::vector<CTxMemPool::entryIter> direct;
@@ -468,6 +475,7 @@ bool Acceptance::Insert()
                          FormatMoney(modifiedFee - replacedFees), int(size) - int(replacedSize));
     }
     pool.RemoveStaged(replaced);
+    if (outvotes) pool.removeConflicts(tx, outvoted);
     pool.addUnchecked(hash, *entry, view, ancestors, !IsInitialBlockDownload());
     pool.addIndexes(*entry, view);
     if (!overrideLimit) {

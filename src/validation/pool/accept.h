@@ -14,11 +14,11 @@ inline bool fRequireStandard = true;
 inline unsigned int nBytesPerSigOp = 20;
 inline bool fEnableReplacement = false;
 
-// Admits a transaction to the pool when it could be mined and pays its way. missingInputs tells a
-// refused orphan, for which the state stays valid, from a refused transaction. limitFree slows down
-// those that pay too little, overrideLimit admits it however full the pool is, and the caller trims
-// the pool afterwards. rejectAbsurdFee protects a user from his own mistake; dryRun changes nothing
-// and announces nothing.
+// Admits a transaction to the pool when it could be mined and pays its way. One that has all its
+// lock votes replaces its rivals. missingInputs tells a refused orphan, for which the state stays
+// valid, from a refused transaction. limitFree slows down those that pay too little, overrideLimit
+// admits it however full the pool is, and the caller trims the pool afterwards. rejectAbsurdFee
+// protects a user from his own mistake; dryRun changes nothing and announces nothing.
 bool AcceptToMemoryPool(CTxMemPool& pool, CValidationState& state, const CTransaction& tx,
                         bool limitFree, bool* missingInputs, bool overrideLimit = false,
                         bool rejectAbsurdFee = false, bool dryRun = false);

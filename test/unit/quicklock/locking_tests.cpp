@@ -357,17 +357,26 @@ TEST_F(QuicklockTest, AMasternodeVotesOnlyForWhatPaysForItsSize)
     EXPECT_TRUE(IsLocked(cheap)) << "as older masternodes would have it";
 }
 
-TEST_F(QuicklockTest, NothingIsLockedAgainstThePool)
+// Or this node would mine what all others refuse.
+TEST_F(QuicklockTest, TheVotesDecideAgainstAPaymentThatCameFirst)
 {
-    const CTransaction request = Request();
+    const CTransaction first = Request({0});
     ASSERT_TRUE(chain.Send(Request({0}, 1)));
-    Lock(request);
-    EXPECT_EQ(Signatures(request), 6);
-    EXPECT_FALSE(IsLocked(request));
+    Lock(first);
+    EXPECT_TRUE(IsLocked(first));
+    EXPECT_EQ(mempool.size(), 1u);
+}
 
-    EmptyPool();
-    SendVotes(request, 7, 7);
-    EXPECT_TRUE(IsLocked(request));
+TEST_F(QuicklockTest, APaymentStaysInThePoolWhenItsRivalIsNotSigned)
+{
+    const CTransaction payment = Request({0}, 1);
+    ASSERT_TRUE(chain.Send(payment));
+    CMutableTransaction rival(Request());
+    rival.vin[0].scriptSig.clear();
+    SendVotes(CTransaction(rival), 1, 6);
+    SendRequest(CTransaction(rival));
+    EXPECT_TRUE(mempool.exists(payment.GetHash()));
+    chain.Mine(1, {payment});
 }
 
 TEST_F(QuicklockTest, TwoLocksOnOneCoinAreBothDropped)
