@@ -209,9 +209,12 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
 void OnLockRequestRefused(const CTransaction& tx, const CValidationState& state, CConnman& connman)
 {
     if (HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) {
-        return ForgetLockRequest(tx);
+        const bool fKnown = mempool.exists(tx.GetHash());
+        ForgetLockRequest(tx);
+        if (fKnown || !mempool.exists(tx.GetHash())) return;  // else its votes brought it there
+    } else {
+        RejectLockRequest(tx);
     }
-    RejectLockRequest(tx);
     connman.RelayTransaction(tx);
 }
 

@@ -1,6 +1,9 @@
 // Votes that came before their request.
 #include "quicklock/quicklock.h"
 
+#include "connections/connman.h"
+#include "messages/itemrequests.h"
+#include "messages/txrelay.h"
 #include "util/log.h"
 #include "util/time.h"
 
@@ -35,7 +38,18 @@ bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
     StoreAndRelay(vote, connman);
     mapOrphanLockVotes[vote.txHash].insert(vote.GetHash());
     LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s new\n", vote);
+    if (IsEnoughOrphanVotesForTxAndOutPoint(vote.txHash, vote.outpoint)) {
+        AskForRequest(vote.txHash, connman);
+    }
     return ReprocessIfEnoughOrphanVotes(vote.txHash, connman) || CheckOrphanVoteRate(vote);
+}
+
+// A rival that came first can have kept it out.
+void CQuicklock::AskForRequest(const uint256& txid, CConnman& connman)
+{
+    connman.ForEachNode([inv = CInv(MSG_TXLOCK_REQUEST, txid)](CNode* node) {
+        if (AcceptsTransactionsFrom(*node)) itemRequests.Add(*node, inv);
+    });
 }
 
 void CQuicklock::CreateEmptyTxLockCandidate(const uint256& txid)

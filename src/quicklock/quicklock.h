@@ -73,8 +73,8 @@ public:
     // Its transaction lost to another. Its votes still count, to catch masternodes that vote for
     // both.
     void RejectLockRequest(const CTransaction& request);
-    // Its transaction is of no use, and leaves no trace. A request that was accepted, rejected or
-    // locked stays.
+    // Its transaction is of no use, and leaves no trace but votes. A request that was accepted,
+    // rejected or locked stays.
     void ForgetLockRequest(const uint256& txid);
 
     // --- Votes (votes.cpp) ---
@@ -139,6 +139,7 @@ private:
 
     // orphans.cpp
     bool ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman);
+    void AskForRequest(const uint256& txid, CConnman& connman);
     void CreateEmptyTxLockCandidate(const uint256& txid);
     bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
     bool HasEnoughOrphanVotes(const CTransaction& request) const;

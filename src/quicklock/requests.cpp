@@ -137,7 +137,8 @@ void CQuicklock::ForgetLockRequest(const uint256& txid)
         if (candidate && candidate->request && HasEnoughOrphanVotes(*candidate->request)) {
             CountEarlyVotes(txid);
         }
-        if (!AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidateAndVotes(txid);
     }
     AnnounceLocks();
+    LOCK(cs_quicklock);
+    if (FindCandidate(txid) && !AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidate(txid);
 }

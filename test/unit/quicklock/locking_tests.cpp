@@ -360,11 +360,22 @@ TEST_F(QuicklockTest, AMasternodeVotesOnlyForWhatPaysForItsSize)
 // Or this node would mine what all others refuse.
 TEST_F(QuicklockTest, TheVotesDecideAgainstAPaymentThatCameFirst)
 {
-    const CTransaction first = Request({0});
+    const CTransaction first = Request({0}), second = Request({1});
     ASSERT_TRUE(chain.Send(Request({0}, 1)));
     Lock(first);
     EXPECT_TRUE(IsLocked(first));
-    EXPECT_EQ(mempool.size(), 1u);
+
+    // Behind another rival the request is not kept, and has to be asked for.
+    ASSERT_TRUE(chain.Send(Request({1}, 1)));
+    SendRequest(Request({1}, 2));
+    SendVotes(second, 1, 5, 1);
+    SendRequest(second);
+    SendVotes(second, 6, 6, 1);
+    EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"),
+                ElementsAre(CInv(MSG_TXLOCK_REQUEST, second.GetHash())));
+    SendRequest(second);
+    EXPECT_THAT(Heard(), ElementsAre(Pair(first.GetHash(), true), Pair(second.GetHash(), true)));
+    EXPECT_EQ(mempool.size(), 2u);
 }
 
 TEST_F(QuicklockTest, APaymentStaysInThePoolWhenItsRivalIsNotSigned)
