@@ -68,8 +68,8 @@ bool CQuicklock::AlreadyHave(const uint256& hash) const
 {
     LOCK(cs_quicklock);
     const CTxLockCandidate* candidate = FindCandidate(hash);
-    return (candidate && candidate->fAccepted) || mapRejectedLockRequests.contains(hash) ||
-           mapLockVotes.contains(hash);
+    return (candidate && candidate->fAccepted) || HoldsItsInputs(hash) ||
+           mapRejectedLockRequests.contains(hash) || mapLockVotes.contains(hash);
 }
 
 bool CQuicklock::GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid) const

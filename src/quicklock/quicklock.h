@@ -39,7 +39,7 @@ public:
     // Null when there is none.
     CTransactionPtr GetTxLockRequest(const uint256& txid) const;
     bool GetTxLockVote(const uint256& hash, CTxLockVote& voteRet) const;
-    // An accepted or rejected request, or a valid vote.
+    // An accepted, rejected or locked request, or a valid vote.
     bool AlreadyHave(const uint256& hash) const;
     // The transaction to which a completed lock gave the outpoint; false when none did.
     bool GetLockedOutPointTxHash(const COutPoint& outpoint, uint256& txid) const;
@@ -93,7 +93,8 @@ public:
     // The transaction entered that block, or with null is in none.
     void SyncTransaction(const CTransaction& tx, const CBlock* block);
     void UpdatedBlockTip(const CBlockIndex* tip);
-    // Removes what has expired or failed, once the masternode list is synchronised.
+    // Removes what has expired or failed, and returns to the pool what it should hold, once the
+    // masternode list is synchronised.
     void CheckAndRemove();
     // Forgets everything.
     void Clear();
@@ -165,6 +166,9 @@ private:
     void DropLocksAgainst(const CTransaction& tx);
     // The request and its votes stay known, so that peers do not bring them back.
     void DropLock(uint256 txid);
+    // Offers the pool the locked payments that it had no room for, once it has room again. Takes
+    // the locks itself.
+    void ReturnToPool();
     void RemoveWhatIsOver();
     void RemoveOldCandidates();
     void RemoveOldVotes();

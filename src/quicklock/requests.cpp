@@ -140,5 +140,5 @@ void CQuicklock::ForgetLockRequest(const uint256& txid)
     }
     AnnounceLocks();
     LOCK(cs_quicklock);
-    if (FindCandidate(txid) && !AlreadyHave(txid) && !HoldsItsInputs(txid)) EraseCandidate(txid);
+    if (FindCandidate(txid) && !AlreadyHave(txid)) EraseCandidate(txid);
 }

@@ -4,17 +4,23 @@
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "connections/role.h"
+#include "consensus/validation_state.h"
+#include "mempool/limits.h"
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
 #include "util/time.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
+#include "validation/pool/accept.h"
 
 namespace
 {
-// How long a lock binds blocks for a transaction that is neither mined nor in the pool, and how
-// long a request without a candidate stays known.
+// How long a lock binds blocks for a transaction that is neither mined nor in the pool: as long as
+// pools keep any, whether this one dropped it or was full when it came. Else a flood of payments
+// would undo it, and nodes with different pools would refuse each other's blocks.
+constexpr int64_t LOCKED_SECONDS = 72 * 60 * 60;
+// How long a request without a candidate stays known.
 constexpr int64_t STRANDED_SECONDS = 60 * 60;
 
 void EraseIfOwned(std::map<COutPoint, uint256>& owners, const COutPoint& outpoint,
@@ -94,7 +100,28 @@ void CQuicklock::UpdatedBlockTip(const CBlockIndex* tip)
 
 void CQuicklock::CheckAndRemove()
 {
-    if (IsMasternodeListSynced()) RemoveWhatIsOver();
+    if (!IsMasternodeListSynced()) return;
+    RemoveWhatIsOver();
+    ReturnToPool();
+}
+
+void CQuicklock::ReturnToPool()
+{
+    std::vector<CTransactionPtr> dropped;
+    {
+        LOCK2(cs_main, cs_quicklock);
+        for (const auto& [txid, candidate] : mapLockCandidates) {
+            if (candidate.nConfirmedHeight == -1 && HoldsItsInputs(txid) && !mempool.exists(txid)) {
+                dropped.push_back(candidate.request);
+            }
+        }
+    }
+    for (const CTransactionPtr& tx : dropped) {
+        LOCK(cs_main);  // not for all: there can be many
+        if (mempool.DynamicMemoryUsage() >= GetMaxMempoolBytes() / 2) return;
+        CValidationState state;
+        AcceptToMemoryPool(mempool, state, *tx, true, nullptr, true);
+    }
 }
 
 void CQuicklock::RemoveWhatIsOver()
@@ -135,7 +162,7 @@ void CQuicklock::RemoveOldCandidates()
                 txid.ToString());
             EraseCandidate(txid);
         } else if (candidate.nConfirmedHeight == -1 &&
-                   candidate.IsOlderThan(HoldsItsInputs(txid) ? STRANDED_SECONDS
+                   candidate.IsOlderThan(HoldsItsInputs(txid) ? LOCKED_SECONDS
                                                               : QUICKLOCK_FAILED_SECONDS) &&
                    !mempool.exists(txid)) {
             LogPrintCategory("quicklock",

@@ -75,10 +75,10 @@ public:
         }
     }
 
-    // Nothing is mined. Only a lock outlasts the first minute, and none an hour.
+    // Nothing is mined. Only a lock outlasts the first minute, and none three days.
     void End()
     {
-        SetMockTime(GetTime() + (anySigned ? 3600 : QUICKLOCK_FAILED_SECONDS) + 1);
+        SetMockTime(GetTime() + (anySigned ? 72 * 60 * 60 : QUICKLOCK_FAILED_SECONDS) + 1);
         quicklock.CheckAndRemove();
         if (quicklock.ToString() != "Lock Candidates: 0, Votes 0") std::abort();
     }

@@ -4,6 +4,7 @@
 #include "connections/role.h"
 #include "crypto/hash.h"
 #include "mempool/txmempool.h"
+#include "util/args.h"
 
 TEST_F(QuicklockTest, ALockGoesSevenBlocksAfterItsOwn)
 {
@@ -96,6 +97,7 @@ TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
     SendVotes(failed, 1, 2, 1);
     SendVotes(Request({2}), 1, 1, 2);
     EmptyPool();
+    SetArg("-maxmempool", "0");
     CleanUpAfter(15);
     EXPECT_EQ(quicklock.ToString(), Holding(4, 10));
     CleanUpAfter(45);
@@ -105,12 +107,22 @@ TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
     CleanUpAfter(1);
     EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
     EXPECT_FALSE(quicklock.AlreadyHave(failed.GetHash()));
-    CleanUpAfter(3600 - 61);
+    CleanUpAfter(72 * 3600 - 61);
     EXPECT_TRUE(IsLocked(locked));
 
     CleanUpAfter(1);
     EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
+    EraseArg("-maxmempool");
     chain.Mine(1, {rival});
+}
+
+TEST_F(QuicklockTest, ALockedPaymentReturnsWhenThePoolHasRoomAgain)
+{
+    const CTransaction request = Request();
+    Lock(request);
+    EmptyPool();
+    CleanUpAfter(0);
+    EXPECT_TRUE(mempool.exists(request.GetHash()));
 }
 
 TEST_F(QuicklockTest, ALiteNodeIgnoresVotesAndCleansUpAtEachTip)
