@@ -149,13 +149,23 @@ bool HasArrived(const CNodeState& state, const uint256& hash)
 constexpr int64_t FIRST_PATIENCE = 2000000;  // microseconds
 
 // Whether another peer that was asked for the block has had its time, and this one was not asked.
-static bool IsOverdue(const BlockInFlight& block, NodeId id, int64_t nPatience)
+static bool IsOverdue(const BlockInFlight& block, NodeId id, int64_t nSince, int64_t nPatience)
 {
     if (block.setPeersAsked.contains(id)) return false;
     // Every further peer gets more time. Outbound peers take over first: an attacker cannot have
     // planted many of them.
     const int nDoublings = block.setPeersAsked.size() - 1 + !GetNodeState(id).fPreferredDownload;
-    return GetSteadyMicros() > block.nAskedTime + (nPatience << nDoublings);
+    return GetSteadyMicros() > nSince + (nPatience << nDoublings);
+}
+
+// How many peers share our line with the blocks that they send. Callers do not count: by holding
+// back one block each, they would win time for all others.
+static int64_t CountSenders()
+{
+    return std::ranges::count_if(GetNodeStates(), [](const auto& entry) {
+        const CNodeState& state = entry.second;
+        return state.fPreferredDownload && state.nBlocksInFlightValidHeaders > 0;
+    });
 }
 
 bool IsHeldBack(const uint256& hash, NodeId id)
@@ -164,12 +174,20 @@ bool IsHeldBack(const uint256& hash, NodeId id)
     if (found == mapBlocksInFlight.end()) return false;
     const BlockInFlight& block = found->second;
     const CNodeState& other = GetNodeState(block.peer);
-    // What arrives may be anything, but a line that needs longer for a block would not keep up with
-    // the chain.
-    const int64_t nPatience = IsFastEnough(other, block.nBytesBefore, block.nAskedTime)
-                                  ? GetBlockSpacing(chainActive.Height()) * 1000000
-                                  : FIRST_PATIENCE;
-    return IsOverdue(block, id, nPatience) && !HasArrived(other, hash);
+    int64_t nSince = block.nAskedTime;
+    int64_t nPatience = FIRST_PATIENCE;
+    if (IsFastEnough(other, block.nBytesBefore, block.nAskedTime)) {
+        // What arrives may be anything, but a line that needs longer for a block would not keep up
+        // with the chain.
+        nPatience = GetBlockSpacing(chainActive.Height()) * 1000000;
+        // The blocks that it was asked for before come first. A caller could release them one by
+        // one, and keep this node behind for as long as it likes.
+        if (other.fPreferredDownload) {
+            nSince = std::max(nSince, other.nDownloadingSince);
+            nPatience *= std::max<int64_t>(CountSenders(), 1);
+        }
+    }
+    return IsOverdue(block, id, nSince, nPatience) && !HasArrived(other, hash);
 }
 
 bool TakeBlockInFlight(NodeId id, const uint256& hash)
@@ -261,7 +279,7 @@ static Download LookForBlocks(NodeId id, size_t nCount)
                 const BlockInFlight& block = inFlight->second;
                 const bool fFirst = download.waitingFor == -1;
                 if (fFirst) download.waitingFor = block.peer;
-                if (!download.late && IsOverdue(block, id, FIRST_PATIENCE)) {
+                if (!download.late && IsOverdue(block, id, block.nAskedTime, FIRST_PATIENCE)) {
                     download.late = index;
                 }
                 if (!fFirst || !fTipRecent || !IsHeldBack(index->GetBlockHash(), id)) continue;

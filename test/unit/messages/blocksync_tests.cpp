@@ -582,6 +582,51 @@ TEST(SlowLineTest, APeerThatDeliversIsLeftAlone)
     RemoveNodeState(1);
 }
 
+// Copies from others would only take up the line.
+TEST(SlowLineTest, BlocksThatWaitBehindOthersOfAPeerAreNotLate)
+{
+    TestChain chain;
+    fCheckBlockIndex = false;
+    LOCK(cs_main);
+    std::vector<const CBlockIndex*> headers{chainActive.Tip()};
+    while (headers.size() <= 2) {
+        const CBlock block = chain.MakeBlock({}, headers.back());
+        SetMockTime(block.nTime);
+        headers.push_back(chain.SubmitHeader(block));
+    }
+    CNode slow(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "slow");
+    CNode other(2, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "other");
+    CNode idle(3, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "idle");
+    for (CNode* node : {&slow, &other, &idle}) {
+        AddNodeState(*node);
+        SetPreferredDownload(GetNodeState(node->id), true);
+    }
+    UpdateBlockAvailability(3, headers.back()->GetBlockHash());
+    MarkBlockAsInFlight(1, uint256S("7"), nullptr);
+    MarkBlockAsInFlight(1, headers[1]->GetBlockHash(), headers[1]);
+    MarkBlockAsInFlight(2, headers[2]->GetBlockHash(), headers[2]);
+    const int64_t nSpacing = GetBlockSpacing(1) * 1000000;
+    const auto letPass = [&](int64_t nMicros) {
+        for (auto& [hash, block] : mapBlocksInFlight) block.nAskedTime -= nMicros;
+        for (const NodeId id : {1, 2}) {
+            GetNodeState(id).nDownloadingSince -= nMicros;
+            GetNodeState(id).nBytesReceived += nMicros / 200;
+        }
+    };
+    const auto chosen = [] {
+        NodeId staller;
+        return FindNextBlocksToDownload(3, 16, staller);
+    };
+    letPass(nSpacing * 3 / 2);
+    EXPECT_THAT(chosen(), SizeIs(0)) << "two share the line";
+    TakeBlockInFlight(1, uint256S("7"));
+    letPass(nSpacing * 3 / 2);
+    EXPECT_THAT(chosen(), SizeIs(0)) << "it had to wait for the first one";
+    letPass(nSpacing);
+    EXPECT_THAT(chosen(), ElementsAre(headers[1]));
+    for (const NodeId id : {1, 2, 3}) RemoveNodeState(id);
+}
+
 TEST(DownloadWindowTest, WhomEverybodyWaitsForIsNamedAndRelieved)
 {
     TestChain chain;
