@@ -441,14 +441,21 @@ void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
+    // One outbound peer is enough. All others would learn from so late an "inv" who pays.
+    if (!to.fInbound && to.fRelayTxes) {
+        for (const uint256& txid : TakeSecondRelays()) {
+            if (mempool.exists(txid)) to.PushInventory(CInv(MSG_TX, txid));
+        }
+    }
     std::vector<CInv> items;
     std::vector<CInv> questions;
     for (const CInv& inv : GetOffersFor(to)) {
-        if (IsOriginSecret(inv.hash)) {
-            // Who only passes it on tells all peers once, and none that come later.
-            if (!WasRelayed(inv.hash)) connman.RelayTransaction(*mempool.get(inv.hash));
-            continue;
+        if (!WasRelayed(inv.hash)) {
+            connman.RelayTransaction(*mempool.get(inv.hash));
+            if (to.fInbound) RelayAgainLater(inv.hash);
         }
+        // Who only passes it on tells all peers once, and none that come later.
+        if (IsOriginSecret(inv.hash)) continue;
         if (!WasAnnounced(to, inv.hash)) {
             to.PushInventory(inv);
             continue;

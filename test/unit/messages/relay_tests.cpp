@@ -223,6 +223,42 @@ TEST_F(RelayTest, OnlyThePeersThatWereThereHearOfANewPayment)
     EXPECT_EQ(Announced(*late), Items({payment})) << "nobody has taken it";
 }
 
+TEST_F(RelayTest, WhatWaitedForACallerIsToldToAnOutboundPeerUnlessTheNetworkHasIt)
+{
+    const CTransaction silent = Payment(1), passedOn = Payment(2);
+    for (const CTransaction& tx : {silent, passedOn}) {
+        TestChain::ForceIntoPool(tx);
+        EndSecondRelay(tx.GetHash());  // of an earlier test
+        OfferTransaction(tx.GetHash());
+    }
+    const std::vector<CInv> both = Items({silent, passedOn});
+    EXPECT_THAT(Announced(*listener), UnorderedElementsAreArray(both));
+    listener->Send("getdata", both);
+    for (size_t i = 0; i < both.size(); ++i) listener->Receive("tx");
+    FinishOffers(node.connman);
+    EXPECT_FALSE(IsOffered(silent.GetHash()));
+
+    const auto caller = node.Connect({}, true);
+    caller->Send("inv", Items({passedOn}));
+    TestListener server;
+    const CNodeRef outbound = node.connman.ConnectNode(CAddress(server.address, NODE_NETWORK));
+    const auto called = server.Accept();
+    called->Handshake();
+    EXPECT_FALSE(called->TryReceive("inv"));
+    SetMockTime(GetTime() + 61);
+    {
+        LOCK(cs_main);
+        GetNodeState(node.NodeOf(*caller)->id).nNextOffers = 0;
+    }
+    EXPECT_FALSE(caller->TryReceive("inv")) << "it would learn who pays";
+    {
+        LOCK(cs_main);
+        GetNodeState(outbound->id).nNextOffers = 0;
+        outbound->nNextInvSend = 0;
+    }
+    EXPECT_EQ(Announced(*called), Items({silent}));
+}
+
 TEST_F(RelayTest, ManyConnectionsHearNoSoonerThanOne)
 {
     const auto other = node.Connect();
