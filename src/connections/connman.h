@@ -4,9 +4,9 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <list>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -99,8 +99,9 @@ public:
                                CSemaphoreGrant* grantOutbound = nullptr,
                                const char* pszDest = nullptr, bool fOneShot = false,
                                bool fFeeler = false);
-    // Connects once, when there is a slot, to ask for addresses.
-    void AddOneShot(const std::string& strDest);
+    // Connects once, when there is a slot and the delay in seconds is over, to ask for addresses;
+    // again when none came and no other outbound peer is there.
+    void AddOneShot(const std::string& strDest, int64_t nDelay = 0);
     // False when the nonce of a received "version" shows that we connected to ourselves.
     bool CheckIncomingNonce(uint64_t nonce) const;
 
@@ -290,8 +291,8 @@ private:
     std::list<CNode*> vNodesDisconnected;   // closed; the message thread deletes them when unused
     std::unique_ptr<CNode> pnodeLocalHost;  // stands for this node itself; never connected
 
-    CCriticalSection cs_vOneShots;
-    std::deque<std::string> vOneShots;
+    CCriticalSection cs_mapOneShots;
+    std::multimap<int64_t, std::string> mapOneShots;  // by the time from which they may be called
     mutable CCriticalSection cs_addedNodeNames;
     std::vector<std::string> vAddedNodeNames;
     std::unique_ptr<CSemaphore> semOutbound;

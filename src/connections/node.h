@@ -148,11 +148,11 @@ public:
     // Fixed before the peer is published.
     ServiceFlags nServicesExpected = NODE_NONE;
     bool fWhitelisted = false;
-    bool fFeeler = false;   // only tests the address
-    bool fOneShot = false;  // only asks for addresses
+    bool fFeeler = false;  // only tests the address
 
     std::atomic<bool> fDisconnect{false};             // only ever set
     std::atomic<bool> fSuccessfullyConnected{false};  // the handshake is complete
+    std::atomic<bool> fOneShot{false};                // only asks for addresses, and has got none
     std::atomic<bool> fMasternode{
         false};  // holds one more reference; set under the node list's lock
     std::atomic<ServiceFlags> nServices{NODE_NONE};

@@ -159,20 +159,21 @@ bool CConnman::OpenNetworkConnection(const CAddress& addrConnect, CSemaphoreGran
            ConnectionResult::OPENED;
 }
 
-void CConnman::AddOneShot(const std::string& strDest)
+void CConnman::AddOneShot(const std::string& strDest, int64_t nDelay)
 {
-    LOCK(cs_vOneShots);
-    vOneShots.push_back(strDest);
+    LOCK(cs_mapOneShots);
+    mapOneShots.emplace(GetSteadyTime() + nDelay, strDest);
 }
 
 void CConnman::ProcessOneShot()
 {
     std::string strDest;
     {
-        LOCK(cs_vOneShots);
-        if (vOneShots.empty()) return;
-        strDest = vOneShots.front();
-        vOneShots.pop_front();
+        LOCK(cs_mapOneShots);
+        const auto first = mapOneShots.begin();
+        if (first == mapOneShots.end() || first->first > GetSteadyTime()) return;
+        strDest = first->second;
+        mapOneShots.erase(first);
     }
     CSemaphoreGrant grant(*semOutbound, true);
     if (!grant) return;

@@ -2,6 +2,7 @@
 #include <poll.h>
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <cassert>
 #include <cerrno>
 #include <cstring>
@@ -26,6 +27,7 @@ constexpr int64_t FIRST_MESSAGE_TIMEOUT = 60 * SECOND;
 constexpr int64_t TIMEOUT_INTERVAL = 20 * 60 * SECOND;
 constexpr int64_t OLD_PEER_TIMEOUT = 90 * 60 * SECOND;  // peers up to this version send no pings
 constexpr int OLD_PEER_VERSION = 60000;
+constexpr int64_t SEED_CALL_INTERVAL = 60 * SECOND;
 
 // Whether a failed read or write says nothing about the connection and may be tried again.
 bool IsPassingError(int error)
@@ -169,8 +171,16 @@ void CConnman::ThreadSocketHandler()
 void CConnman::DisconnectNodes()
 {
     LOCK(cs_vNodes);
-    std::erase_if(vNodes, [this](CNode* node) {
+    const bool fAlone = std::ranges::none_of(vNodes, [](const CNode* node) {
+        return !node->fInbound && !node->fMasternode && !node->fDisconnect;
+    });
+    std::erase_if(vNodes, [&](CNode* node) {
         if (!node->fDisconnect) return false;
+        // Nobody else may be known. One that is full hangs up at once, and needs a rest.
+        if (fAlone && node->fOneShot) {
+            const int64_t nConnected = GetSteadyMicros() - node->nTimeConnected;
+            AddOneShot(node->addrName, (SEED_CALL_INTERVAL - nConnected) / SECOND);
+        }
         LogPrintMessage(
             "ThreadSocketHandler -- removing node: peer=%d addr=%s nRefCount=%d "
             "fNetworkNode=%d fInbound=%d fMasternode=%d\n",

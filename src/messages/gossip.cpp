@@ -79,7 +79,10 @@ bool HandleAddr(PeerMessage& message)
     }
     message.connman.AddNewAddresses(reachable, from.addr, GOSSIP_TIME_PENALTY);
     // A seed may name itself first, alone, and answers some time later.
-    if (from.fOneShot && !(from.fGetAddr && received.size() == 1)) from.fDisconnect = true;
+    if (from.fOneShot && !(from.fGetAddr && received.size() == 1)) {
+        from.fOneShot = false;
+        from.fDisconnect = true;
+    }
     if (received.size() < MAX_ADDRESSES) from.fGetAddr = false;
     return true;
 }

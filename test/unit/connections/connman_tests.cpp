@@ -526,6 +526,22 @@ TEST_F(ConnmanTest, CallsASeedNodeOnce)
     EXPECT_EQ(server->GetNodeCount(ALL), 0) << "it had its turn before the next one";
 }
 
+TEST_F(ConnmanTest, CallsItsOnlySeedNodeUntilThatTellsAddresses)
+{
+    server = StartManager(listen);
+    client = std::make_unique<CConnman>();
+    client->AddOneShot(listen.ToString());
+    std::string error;
+    ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
+    toServer = OnlyPeer(*client);
+    toServer->nTimeConnected = 0;  // at most one call a minute
+    toServer->fDisconnect = true;
+    EXPECT_TRUE(Eventually([&] {
+        const std::vector<CNodeRef> peers = client->CopyNodeVector();
+        return peers.size() == 1 && peers[0]->id != toServer->id;
+    }));
+}
+
 TEST_F(ConnmanTest, StartsAgainAfterAStop)
 {
     Connect();
