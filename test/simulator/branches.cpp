@@ -24,6 +24,7 @@
 #include "validation/choice.h"
 #include "validation/globals.h"
 #include "validation/loophooks.h"
+#include "validation/objections.h"
 #include "validation/reach.h"
 #include "validation/signers.h"
 
@@ -338,6 +339,7 @@ int main(int argc, char** argv)
     chain.Mine(g_nStartJPOSHeight - 1);
     LOCK(cs_main);
     SetSyncStage(MASTERNODE_SYNC_FINISHED);
+    LookForList();
     for (const int masternodes : played({7, 20, 60, 200, 1000, 3000})) {
         for (const int percent : {7, 15, 20, 25, 30, 35, 40, 45}) {
             PlayHiddenBranch(chain, masternodes, percent, runs);
