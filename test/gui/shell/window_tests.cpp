@@ -9,6 +9,7 @@
 #include "qt/window/quenarygui.h"
 #include "qt/window/titlebar.h"
 #include "qt/window/walletview.h"
+#include "unit/qt/letters.h"
 #include "unit/qt/nothreads.h"
 #include "util/ui_interface.h"
 
@@ -109,7 +110,7 @@ TEST_F(MainWindow, ShowsEveryPageUnderItsTitle)
     EXPECT_EQ(title(), "Receive");
     EXPECT_TRUE(gotoPage("send")->inherits("SendCoinsDialog"));
     for (const char* field : {"payTo", "payTo_is", "lineEditCoinControlChange"}) {
-        EXPECT_TRUE(QFontInfo(find(field)->font()).fixedPitch()) << field;
+        EXPECT_TRUE(HasEquallyWideLetters(find(field)->font())) << field;
     }
 }
 

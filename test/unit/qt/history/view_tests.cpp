@@ -9,6 +9,7 @@
 #include "qt/util/csvmodelwriter.h"
 #include "qt/util/units.h"
 #include "support/dayclock.h"
+#include "unit/qt/letters.h"
 #include "util/ui_interface.h"
 
 #include <QAbstractButton>
@@ -268,7 +269,7 @@ TEST_F(HistoryView, OnlyAddressesHaveEquallyWideLetters)
     const auto isFixed = [this](int row, const char* title) {
         const int column = ColumnNamed(Table(), title);
         const QVariant font = table->model()->index(row, column).data(Qt::FontRole);
-        return font.isValid() && QFontInfo(font.value<QFont>()).fixedPitch();
+        return font.isValid() && HasEquallyWideLetters(font.value<QFont>());
     };
     EXPECT_FALSE(isFixed(0, "Address / Label"));
     EXPECT_TRUE(isFixed(1, "Address / Label"));

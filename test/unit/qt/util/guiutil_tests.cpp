@@ -8,6 +8,7 @@
 #include "qt/util/platformstyle.h"
 #include "qt/util/questionbox.h"
 #include "unit/qt/helpers.h"
+#include "unit/qt/letters.h"
 #include "util/args.h"
 #include "util/paths.h"
 
@@ -161,9 +162,9 @@ TEST(GuiUtil, AFileThatCannotBeOpenedIsNamedWithTheReason)
 TEST(GuiUtil, AddressesHaveEquallyWideLettersInTheUsualSize)
 {
     const QFont fixed = GUIUtil::fixedPitchFont();
-    EXPECT_TRUE(QFontInfo(fixed).fixedPitch());
+    EXPECT_TRUE(HasEquallyWideLetters(fixed));
     EXPECT_EQ(QFontInfo(fixed).pixelSize(), QFontInfo(QFont()).pixelSize());
-    EXPECT_FALSE(QFontInfo(GUIUtil::interfaceFont(12)).fixedPitch());
+    EXPECT_FALSE(HasEquallyWideLetters(GUIUtil::interfaceFont(12)));
 }
 
 TEST(GuiUtil, Dust)
