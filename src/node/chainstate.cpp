@@ -1,7 +1,6 @@
 // The chain state: the two databases, the views over the coins, and the index of blocks.
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
-#include "consensus/chainparamsbase.h"
 #include "consensus/validation_state.h"
 #include "crypto/hash.h"
 #include "jpos/selection.h"
@@ -188,14 +187,12 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
             "Prune: pruned datadir may not have more than %d blocks; -checkblocks=%d may fail\n",
             PRUNE_KEEP_BLOCKS, checkBlocks);
     }
-    if (IsOlderThanItsRules()) {
+    if (const std::string wrong = FindWrongHeight(); !wrong.empty()) {
         throw Hopeless{tinyformat::format(
-            _("This chain began with blocks that their producers did not sign, and this program "
-              "asks for signatures from the first one on. It was built with a wrong height: %s in "
-              "src/consensus/deployment.h has to lie above all blocks that are there. Nothing was "
-              "changed."),
-            Params().NetworkName() == CBaseChainParams::MAIN ? "MAIN_SIGNED_BLOCKS_HEIGHT"
-                                                             : "TEST_SIGNED_BLOCKS_HEIGHT")};
+            _("This chain is older than one of its rules in this program, which was built with a "
+              "wrong height: %s in src/consensus/deployment.h has to lie above all blocks that are "
+              "there. Nothing was changed."),
+            wrong)};
     }
     if (const std::optional<int> height = AdoptChain()) {
         return tinyformat::format(_("An older version of this program has followed the chain past "

@@ -190,6 +190,10 @@ bool Connection::Run()
         if (!checkOnly) view.SetBestBlock(index.GetBlockHash());
         return true;
     }
+    // A late update finds blocks that came by older rules.
+    if (block.nTime < GetEarliestTime(*index.pprev)) {
+        return state.Invalid(false, REJECT_INVALID, "time-too-old");
+    }
     if (!CheckLocks(block, state, index)) return false;
 
     const bool runScripts = !MaySkipScripts(index);

@@ -2,6 +2,7 @@
 
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
+#include "consensus/chainparamsbase.h"
 #include "consensus/heights.h"
 #include "consensus/validation_state.h"
 #include "primitives/block.h"
@@ -64,6 +65,19 @@ const std::string& RecordKey()
     return key;
 }
 
+// The first mined block that is older than its parent against the rule. The times themselves tell,
+// so that no record has to.
+int FindDisorder()
+{
+    const int nFrom = std::max(Params().GetConsensus().nOrderedTimesHeight, 1);
+    const int nMined = std::min(chainActive.Height(), g_nStartJPOSHeight - 1);
+    for (int height = nFrom; height <= nMined; ++height) {
+        if (chainActive[height]->GetBlockTime() < chainActive[height - 1]->GetBlockTime())
+            return height;
+    }
+    return NEVER;
+}
+
 std::optional<int> FindOutdatedBlock(const RuleHeights& now)
 {
     int first;
@@ -79,6 +93,7 @@ std::optional<int> FindOutdatedBlock(const RuleHeights& now)
             {fAlwaysSigned ? now.nSignedFrom : NEVER, now.nExactFrom == 0 ? now.nExactFrom : NEVER},
             now);
     }
+    first = std::min(first, FindDisorder());
     return first <= chainActive.Height() ? std::optional(first) : std::nullopt;
 }
 
@@ -91,6 +106,18 @@ bool TakeBackFrom(int height)
     // The check of the coins reads them from the disk.
     return InvalidateBlock(state, Params().GetConsensus(), first) &&
            ReconsiderBlock(state, first) && FlushStateToDisk(state, FLUSH_MODE_ALWAYS);
+}
+
+bool BeganWithoutSignatures()
+{
+    if (HeightsOfThisProgram().nSignedFrom > g_nStartJPOSHeight) return false;
+    const CBlockIndex* first = chainActive[g_nStartJPOSHeight];
+    while (first && !(first->nStatus & BLOCK_HAVE_DATA)) first = chainActive.Next(first);
+    CBlock block;
+    CValidationState state;
+    // The check of the database will name what cannot be read.
+    return first && ReadBlockFromDisk(block, first, Params().GetConsensus()) &&
+           !CheckJPOSBlock(block, state, first->nHeight);
 }
 }  // namespace
 
@@ -113,17 +140,16 @@ bool IsStateOfThisProgram()
     return index && index->GetBlockHash() == hashStored;
 }
 
-bool IsOlderThanItsRules()
+std::string FindWrongHeight()
 {
     LOCK(cs_main);
-    if (HeightsOfThisProgram().nSignedFrom > g_nStartJPOSHeight) return false;
-    const CBlockIndex* first = chainActive[g_nStartJPOSHeight];
-    while (first && !(first->nStatus & BLOCK_HAVE_DATA)) first = chainActive.Next(first);
-    CBlock block;
-    CValidationState state;
-    // The check of the database will name what cannot be read.
-    return first && ReadBlockFromDisk(block, first, Params().GetConsensus()) &&
-           !CheckJPOSBlock(block, state, first->nHeight);
+    const std::string network =
+        Params().NetworkName() == CBaseChainParams::MAIN ? "MAIN_" : "TEST_";
+    if (BeganWithoutSignatures()) return network + "SIGNED_BLOCKS_HEIGHT";
+    if (Params().GetConsensus().nOrderedTimesHeight == 0 && FindDisorder() != NEVER) {
+        return network + "ORDERED_TIMES_HEIGHT";
+    }
+    return "";
 }
 
 std::optional<int> AdoptChain()

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 class CBlockIndexBatch;
 class uint256;
@@ -20,9 +21,9 @@ void NoteRules(CBlockIndexBatch& batch, const uint256& hashBlock);
 // may have marked blocks as invalid that are sound. Needs no chain in memory.
 bool IsStateOfThisProgram();
 
-// Whether blocks have to be signed from the first produced one on, and those of this chain began
-// without: then the height is wrong, not the chain. Takes cs_main.
-bool IsOlderThanItsRules();
+// The height in deployment.h that says that a rule is as old as this chain, although the chain
+// began without: then the height is wrong, not the chain. Empty if there is none. Takes cs_main.
+std::string FindWrongHeight();
 
 // Takes back the blocks that this program would have connected in another way, so that the next
 // activation connects them anew, as far as they are valid. Where that is not possible, or would

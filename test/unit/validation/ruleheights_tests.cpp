@@ -75,7 +75,7 @@ int Start(TestChain& chain)
 {
     FlushStateToDisk();
     EXPECT_TRUE(chain.Restart());
-    EXPECT_FALSE(IsOlderThanItsRules());
+    EXPECT_EQ(FindWrongHeight(), "");
     EXPECT_EQ(AdoptChain(), std::nullopt);
     const int height = chainActive.Height();
     EXPECT_TRUE(CVerifyDB().VerifyDB(Params(), &chain.CoinsDatabase(), 4, 10));
@@ -157,6 +157,28 @@ TEST_F(RuleHeights, ALateUpdateCountsAnewByTheExactRules)
     EXPECT_EQ(StateWithoutUndo(), expected);
 }
 
+TEST_F(RuleHeights, ALateUpdateLeavesAMinedBlockThatIsOlderThanItsParent)
+{
+    constexpr int ORDERED = 20;
+    TestChain chain;
+    {
+        const OlderProgram older;
+        chain.Mine(ORDERED + 5);
+        CBlock block = chain.MakeBlock();
+        block.nTime = chainActive.Tip()->nTime - 1;
+        TestChain::Solve(block);
+        ASSERT_TRUE(chain.Submit(block)) << chain.RejectReason();
+        chain.Mine(3);
+    }
+    {
+        const Program program(0, 0);
+        EXPECT_EQ(FindWrongHeight(), "TEST_ORDERED_TIMES_HEIGHT");
+    }
+    const Program program(0, ORDERED);
+    EXPECT_EQ(Start(chain), ORDERED - 1);
+    EXPECT_EQ(chainActive.Height(), ORDERED + 5);
+}
+
 TEST_F(RuleHeights, ALivingChainNeedsAHeight)
 {
     TestChain chain;
@@ -167,10 +189,10 @@ TEST_F(RuleHeights, ALivingChainNeedsAHeight)
     }
     {
         const Program program(0, 0);
-        EXPECT_TRUE(IsOlderThanItsRules());
+        EXPECT_EQ(FindWrongHeight(), "TEST_SIGNED_BLOCKS_HEIGHT");
     }
     const Program program(g_nStartJPOSHeight + 3, 0);
-    EXPECT_FALSE(IsOlderThanItsRules());
+    EXPECT_EQ(FindWrongHeight(), "");
 }
 
 TEST_F(RuleHeights, ACorrectedHeightFreesWhatTheWrongOneRefused)
