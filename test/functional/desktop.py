@@ -26,6 +26,8 @@ class DesktopTest(framework.NodeTest):
                      "XDG_RUNTIME_DIR"):
             os.environ[name] = str(self.home)
         self.addCleanup(os.environ.pop, "TMPDIR")
+        for name in ("QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR"):
+            os.environ.pop(name, None)
         os.environ.update(QT_QPA_PLATFORM="xcb", LC_ALL="C.UTF-8")
         os.environ["DBUS_SESSION_BUS_ADDRESS"] = self.serve(
             "dbus-daemon", "--session", "--nofork", "--print-address",

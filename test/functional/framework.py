@@ -32,6 +32,7 @@ CRASHES = (signal.SIGABRT, signal.SIGSEGV, signal.SIGBUS, signal.SIGFPE, signal.
 SANITIZED = "LSAN_OPTIONS" in os.environ or "TSAN_OPTIONS" in os.environ
 # Seconds in which a healthy node answers even on a busy machine.
 TIMEOUT = 300 if SANITIZED else 60
+os.environ["no_proxy"] = "127.0.0.1"  # urllib asks the user's proxy otherwise
 IDLE = 10  # seconds after which a connection is not used again
 
 
