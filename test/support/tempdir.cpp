@@ -12,7 +12,8 @@ namespace
 {
 std::filesystem::path MakeDirectory()
 {
-    std::string name = std::filesystem::temp_directory_path() / "kova-test-XXXXXX";
+    std::string name =
+        std::filesystem::absolute(std::filesystem::temp_directory_path()) / "kova-test-XXXXXX";
     if (!mkdtemp(name.data())) {
         throw std::system_error(errno, std::generic_category(), "cannot create " + name);
     }

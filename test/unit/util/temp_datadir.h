@@ -43,6 +43,6 @@ protected:
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    const std::filesystem::path dir =
-        std::filesystem::path(testing::TempDir()) / ("kova_test_util_" + std::to_string(getpid()));
+    const std::filesystem::path dir = std::filesystem::absolute(testing::TempDir()) /
+                                      ("kova_test_util_" + std::to_string(getpid()));
 };

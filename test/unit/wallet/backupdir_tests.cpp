@@ -37,7 +37,7 @@ protected:
     }
 
     const fs::path base =
-        fs::temp_directory_path() / ("kova-backupdir-" + std::to_string(getpid()));
+        fs::absolute(fs::temp_directory_path()) / ("kova-backupdir-" + std::to_string(getpid()));
 };
 }  // namespace
 
