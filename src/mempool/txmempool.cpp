@@ -382,6 +382,7 @@ bool CTxMemPool::HasRoomForAll() const
     // Half of what producers fill unless they choose otherwise: more may come before the block.
     static constexpr uint64_t ROOM = DefaultOf<int64_t>("-blockmaxsize") / 2;
     LOCK(cs_pool);
+    if (nLastBlockBytes >= ROOM) return false;  // before a long walk through a flood
     uint64_t waiting = 0;
     for (const CTxMemPoolEntry& entry : mapTx.get<mining_score>()) {
         if (entry.GetModifiedFee() < minRelayTxFee.GetFee(entry.GetTxSize())) break;
@@ -389,7 +390,7 @@ bool CTxMemPool::HasRoomForAll() const
         if (entry.WasClearAtEntry()) waiting += entry.GetTxSize();
         if (waiting >= ROOM) return false;
     }
-    return nLastBlockBytes < ROOM;
+    return true;
 }
 
 size_t CTxMemPool::DynamicMemoryUsage() const
