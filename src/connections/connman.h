@@ -100,7 +100,7 @@ public:
                                const char* pszDest = nullptr, bool fOneShot = false,
                                bool fFeeler = false);
     // Connects once, when there is a slot and the delay in seconds is over, to ask for addresses;
-    // again when none came and no other outbound peer is there.
+    // again when none came and no outbound peers are there but others of this kind.
     void AddOneShot(const std::string& strDest, int64_t nDelay = 0);
     // False when the nonce of a received "version" shows that we connected to ourselves.
     bool CheckIncomingNonce(uint64_t nonce) const;

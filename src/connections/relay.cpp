@@ -13,7 +13,6 @@
 namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
-constexpr int64_t SECOND_RELAY_DELAY = 60;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
 constexpr size_t MAX_RELAY_BYTES = 64'000'000;
@@ -31,7 +30,6 @@ struct Offer {
 };
 std::map<uint256, Offer> offers;
 uint64_t nOffers = 0;
-std::map<uint256, int64_t> secondRelays;  // when they are due; under cs_offers, too
 
 // Gives the item to announce, which peers can then ask for.
 CInv PrepareRelay(const CTransaction& tx)
@@ -104,30 +102,6 @@ bool WasRelayed(const uint256& txid)
     LOCK(cs_offers);
     const auto offer = offers.find(txid);
     return offer == offers.end() || offer->second.fRelayed;
-}
-
-void RelayAgainLater(const uint256& txid)
-{
-    LOCK(cs_offers);
-    secondRelays.emplace(txid, GetSteadyTime() + SECOND_RELAY_DELAY);
-}
-
-void EndSecondRelay(const uint256& txid)
-{
-    LOCK(cs_offers);
-    secondRelays.erase(txid);
-}
-
-std::vector<uint256> TakeSecondRelays()
-{
-    std::vector<uint256> due;
-    LOCK(cs_offers);
-    std::erase_if(secondRelays, [&](const auto& entry) {
-        if (entry.second > GetSteadyTime()) return false;
-        due.push_back(entry.first);
-        return true;
-    });
-    return due;
 }
 
 std::vector<CInv> GetOffersFor(CNode& peer)

@@ -24,11 +24,5 @@ void EndOffer(const uint256& txid);
 bool IsOffered(const uint256& txid);
 // False while an offered transaction waits for the first peer that could hear of it.
 bool WasRelayed(const uint256& txid);
-// A caller may pass on nothing. When the first peer is one, an outbound peer is told, too, a minute
-// later, of what had to wait for it, unless somebody tells of that meanwhile: the network has it.
-void RelayAgainLater(const uint256& txid);
-void EndSecondRelay(const uint256& txid);
-// Gives those whose minute is over, and forgets them.
-std::vector<uint256> TakeSecondRelays();
 // What the peer is to hear of, in the order of the offers.
 std::vector<CInv> GetOffersFor(CNode& peer);

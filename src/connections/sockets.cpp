@@ -172,7 +172,7 @@ void CConnman::DisconnectNodes()
 {
     LOCK(cs_vNodes);
     const bool fAlone = std::ranges::none_of(vNodes, [](const CNode* node) {
-        return !node->fInbound && !node->fMasternode && !node->fDisconnect;
+        return !node->fInbound && !node->fMasternode && !node->fOneShot && !node->fDisconnect;
     });
     std::erase_if(vNodes, [&](CNode* node) {
         if (!node->fDisconnect) return false;

@@ -5,7 +5,6 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
-#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "messages/handlers.h"
@@ -275,7 +274,6 @@ bool HandleInv(PeerMessage& message)
             itemRequests.Add(from, inv);
         }
         GetMainSignals().Inventory(inv.hash);
-        EndSecondRelay(inv.hash);
     }
     fAnnouncementsSeen |= fAnnouncements;
     if (!blocks.hashNewBlock.IsNull()) {

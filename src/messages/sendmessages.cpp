@@ -42,6 +42,9 @@ constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECO
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
+// A caller may pass on nothing. What had to wait for a line goes to an outbound peer first, if one
+// comes within this time.
+constexpr int64_t CALLER_DELAY = 60 * SECOND;
 // A peer that does not keep a transaction says so within this time.
 constexpr int64_t REFUSAL_TIME = 5 * SECOND;
 
@@ -80,7 +83,8 @@ bool FinishOffers(CNode& peer, CNodeState& state, int64_t nFetchedBy)
     if (state.mapOffersFetched.empty() || DoesAnyMessageWait(peer)) return false;
     return std::erase_if(state.mapOffersFetched, [&](const auto& fetched) {
                const auto& [txid, nTime] = fetched;
-               if (nTime > nFetchedBy || HasParentOnOffer(txid)) return false;
+               // A caller may ask for what it has not been told of.
+               if (nTime > nFetchedBy || !WasRelayed(txid) || HasParentOnOffer(txid)) return false;
                GetMainSignals().Inventory(txid);
                return true;
            }) > 0;
@@ -441,18 +445,14 @@ void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
-    // One outbound peer is enough. All others would learn from so late an "inv" who pays.
-    if (!to.fInbound && to.fRelayTxes) {
-        for (const uint256& txid : TakeSecondRelays()) {
-            if (mempool.exists(txid)) to.PushInventory(CInv(MSG_TX, txid));
-        }
-    }
+    const bool fMayBeFirst =
+        !to.fInbound || to.fWhitelisted || now > to.nTimeConnected + CALLER_DELAY;
     std::vector<CInv> items;
     std::vector<CInv> questions;
     for (const CInv& inv : GetOffersFor(to)) {
         if (!WasRelayed(inv.hash)) {
+            if (!fMayBeFirst) continue;
             connman.RelayTransaction(*mempool.get(inv.hash));
-            if (to.fInbound) RelayAgainLater(inv.hash);
         }
         // Who only passes it on tells all peers once, and none that come later.
         if (IsOriginSecret(inv.hash)) continue;

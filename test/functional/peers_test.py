@@ -94,7 +94,7 @@ class PeersTest(framework.NodeTest):
     def test_what_was_paid_without_a_line_goes_to_the_next_peer(self):
         """Payments of the wallet and raw ones; also when the payer ends meanwhile, and when the peer
         lacks the block without which they are not final."""
-        payer = self.started()
+        payer = self.started(args=["-whitelist=127.0.0.1"])  # other callers would wait for a minute
         payer.generate(102)
         payer.sendtoaddress(payer.getnewaddress(), 5)
         payer.generate(1)

@@ -526,7 +526,7 @@ TEST_F(ConnmanTest, CallsASeedNodeOnce)
     EXPECT_EQ(server->GetNodeCount(ALL), 0) << "it had its turn before the next one";
 }
 
-TEST_F(ConnmanTest, CallsItsOnlySeedNodeUntilThatTellsAddresses)
+TEST_F(ConnmanTest, CallsASeedNodeUntilOneTellsAddresses)
 {
     server = StartManager(listen);
     client = std::make_unique<CConnman>();
@@ -534,11 +534,14 @@ TEST_F(ConnmanTest, CallsItsOnlySeedNodeUntilThatTellsAddresses)
     std::string error;
     ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
     toServer = OnlyPeer(*client);
+    Listener silent;
+    client->AddOneShot(silent.service.ToString());
+    ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 2; }));
     toServer->nTimeConnected = 0;  // at most one call a minute
     toServer->fDisconnect = true;
     EXPECT_TRUE(Eventually([&] {
         const std::vector<CNodeRef> peers = client->CopyNodeVector();
-        return peers.size() == 1 && peers[0]->id != toServer->id;
+        return peers.size() == 2 && peers[1]->addrName == toServer->addrName;
     }));
 }
 

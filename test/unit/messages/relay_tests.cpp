@@ -172,6 +172,7 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
 {
     const CTransaction payment = Payment();
     const CNodeRef idle = node.NodeOf(*sender);
+    idle->nTimeConnected = 0;
     const auto announceAt = [&](int64_t time) {
         LOCK(cs_main);
         idle->nNextInvSend = time;
@@ -223,40 +224,30 @@ TEST_F(RelayTest, OnlyThePeersThatWereThereHearOfANewPayment)
     EXPECT_EQ(Announced(*late), Items({payment})) << "nobody has taken it";
 }
 
-TEST_F(RelayTest, WhatWaitedForACallerIsToldToAnOutboundPeerUnlessTheNetworkHasIt)
+TEST_F(RelayTest, WhatWaitedForALineIsToldToNoCallerBeforeAnOutboundPeer)
 {
-    const CTransaction silent = Payment(1), passedOn = Payment(2);
-    for (const CTransaction& tx : {silent, passedOn}) {
-        TestChain::ForceIntoPool(tx);
-        EndSecondRelay(tx.GetHash());  // of an earlier test
-        OfferTransaction(tx.GetHash());
+    listener->Disconnect();
+    ASSERT_TRUE(
+        WaitUntil([&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 1; }));
+    const CTransaction payment = Payment();
+    TestChain::ForceIntoPool(payment);
+    OfferTransaction(payment.GetHash());
+    {
+        LOCK(cs_main);
+        GetNodeState(node.NodeOf(*sender)->id).nNextOffers = 0;
     }
-    const std::vector<CInv> both = Items({silent, passedOn});
-    EXPECT_THAT(Announced(*listener), UnorderedElementsAreArray(both));
-    listener->Send("getdata", both);
-    for (size_t i = 0; i < both.size(); ++i) listener->Receive("tx");
+    sender->Send("getdata", Items({payment}));
+    sender->Receive("tx");
+    EXPECT_FALSE(sender->TryReceive("inv"));
     FinishOffers(node.connman);
-    EXPECT_FALSE(IsOffered(silent.GetHash()));
+    EXPECT_TRUE(IsOffered(payment.GetHash())) << "it may pass on nothing";
 
-    const auto caller = node.Connect({}, true);
-    caller->Send("inv", Items({passedOn}));
     TestListener server;
     const CNodeRef outbound = node.connman.ConnectNode(CAddress(server.address, NODE_NETWORK));
     const auto called = server.Accept();
     called->Handshake();
-    EXPECT_FALSE(called->TryReceive("inv"));
-    SetMockTime(GetTime() + 61);
-    {
-        LOCK(cs_main);
-        GetNodeState(node.NodeOf(*caller)->id).nNextOffers = 0;
-    }
-    EXPECT_FALSE(caller->TryReceive("inv")) << "it would learn who pays";
-    {
-        LOCK(cs_main);
-        GetNodeState(outbound->id).nNextOffers = 0;
-        outbound->nNextInvSend = 0;
-    }
-    EXPECT_EQ(Announced(*called), Items({silent}));
+    EXPECT_EQ(Announced(*called), Items({payment}));
+    EXPECT_EQ(Announced(*sender), Items({payment}));
 }
 
 TEST_F(RelayTest, ManyConnectionsHearNoSoonerThanOne)
