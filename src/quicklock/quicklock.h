@@ -166,8 +166,7 @@ private:
     void DropLocksAgainst(const CTransaction& tx);
     // The request and its votes stay known, so that peers do not bring them back.
     void DropLock(uint256 txid);
-    // Offers the pool the locked payments that it had no room for, once it has room again. Takes
-    // the locks itself.
+    // Offers the pool the locked payments that it had no room for. Takes the locks itself.
     void ReturnToPool();
     void RemoveWhatIsOver();
     void RemoveOldCandidates();

@@ -9,10 +9,13 @@
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
+#include "util/random.h"
 #include "util/time.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
 #include "validation/pool/accept.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -22,6 +25,7 @@ namespace
 constexpr int64_t LOCKED_SECONDS = 72 * 60 * 60;
 // How long a request without a candidate stays known.
 constexpr int64_t STRANDED_SECONDS = 60 * 60;
+constexpr int64_t RETURN_MILLISECONDS = 1000;
 
 void EraseIfOwned(std::map<COutPoint, uint256>& owners, const COutPoint& outpoint,
                   const uint256& owner)
@@ -116,11 +120,15 @@ void CQuicklock::ReturnToPool()
             }
         }
     }
+    // There can be many, and others wait for cs_main: the rest has its turn in a minute.
+    std::shuffle(dropped.begin(), dropped.end(), InsecureRand());
+    const int64_t end = GetSteadyMillis() + RETURN_MILLISECONDS;
     for (const CTransactionPtr& tx : dropped) {
-        LOCK(cs_main);  // not for all: there can be many
-        if (mempool.DynamicMemoryUsage() >= GetMaxMempoolBytes() / 2) return;
+        if (GetSteadyMillis() >= end) return;
+        LOCK(cs_main);
+        const bool hasRoom = mempool.DynamicMemoryUsage() < GetMaxMempoolBytes() / 2;
         CValidationState state;
-        AcceptToMemoryPool(mempool, state, *tx, true, nullptr, true);
+        if (AcceptToMemoryPool(mempool, state, *tx, true, nullptr, hasRoom)) AcceptLockRequest(*tx);
     }
 }
 

@@ -123,6 +123,17 @@ TEST_F(QuicklockTest, ALockedPaymentReturnsWhenThePoolHasRoomAgain)
     EmptyPool();
     CleanUpAfter(0);
     EXPECT_TRUE(mempool.exists(request.GetHash()));
+
+    // Or when it pays more than others, which may fill the pool for days.
+    EmptyPool();
+    for (int height = 2; height <= 5; ++height) {
+        ASSERT_TRUE(chain.Send(chain.Spend(chain.Coinbase(height), 10 * FEE, 0, 2000)));
+    }
+    SetArg("-maxmempool", "1");
+    ASSERT_GT(mempool.DynamicMemoryUsage(), GetMaxMempoolBytes() / 2);
+    CleanUpAfter(0);
+    EXPECT_TRUE(mempool.exists(request.GetHash()));
+    EraseArg("-maxmempool");
 }
 
 TEST_F(QuicklockTest, ALiteNodeIgnoresVotesAndCleansUpAtEachTip)
