@@ -19,9 +19,9 @@
 
 namespace
 {
-// How long a lock binds blocks for a transaction that is neither mined nor in the pool: as long as
-// pools keep any, whether this one dropped it or was full when it came. Else a flood of payments
-// would undo it, and nodes with different pools would refuse each other's blocks.
+// How long a lock binds blocks for a transaction that is not mined: as long as pools keep any,
+// whatever this one holds. Else a flood of payments would undo it, and nodes with different pools
+// would refuse each other's blocks.
 constexpr int64_t LOCKED_SECONDS = 72 * 60 * 60;
 // How long a request without a candidate stays known.
 constexpr int64_t STRANDED_SECONDS = 60 * 60;
@@ -170,9 +170,9 @@ void CQuicklock::RemoveOldCandidates()
                 txid.ToString());
             EraseCandidate(txid);
         } else if (candidate.nConfirmedHeight == -1 &&
-                   candidate.IsOlderThan(HoldsItsInputs(txid) ? LOCKED_SECONDS
-                                                              : QUICKLOCK_FAILED_SECONDS) &&
-                   !mempool.exists(txid)) {
+                   (HoldsItsInputs(txid) ? candidate.IsOlderThan(LOCKED_SECONDS)
+                                         : candidate.IsOlderThan(QUICKLOCK_FAILED_SECONDS) &&
+                                               !mempool.exists(txid))) {
             LogPrintCategory("quicklock",
                              "CQuicklock::CheckAndRemove -- Removing unmined Transaction Lock "
                              "Candidate: txid=%s\n",
