@@ -18,6 +18,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 class CBlock;
@@ -189,8 +190,9 @@ private:
 
     // Only valid votes, by their hash.
     VoteMap mapLockVotes;
-    // The hashes of the votes that wait for their request, by transaction.
-    std::map<uint256, std::set<uint256>> mapOrphanLockVotes;
+    // The hashes of the votes that wait for their request, by transaction and coin: one request can
+    // have thousands.
+    std::map<uint256, std::set<std::pair<COutPoint, uint256>>> mapOrphanLockVotes;
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
     std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
 

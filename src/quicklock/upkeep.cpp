@@ -252,7 +252,7 @@ std::vector<CQuicklock::VoteMap::iterator> CQuicklock::FindVotes(const uint256& 
         }
     }
     if (const auto orphans = mapOrphanLockVotes.find(txid); orphans != mapOrphanLockVotes.end()) {
-        for (const uint256& hash : orphans->second) add(hash);
+        for (const auto& [outpoint, hash] : orphans->second) add(hash);
     }
     return votes;
 }
