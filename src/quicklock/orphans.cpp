@@ -36,7 +36,7 @@ bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
     ++nWaiting;
     CreateEmptyTxLockCandidate(vote.txHash);
     StoreAndRelay(vote, connman);
-    mapOrphanLockVotes[vote.txHash].insert(vote.GetHash());
+    mapOrphanLockVotes[vote.txHash].emplace(vote.outpoint, vote.GetHash());
     LogOrphan("CQuicklock::ProcessTxLockVote -- Orphan vote: txid=%s  masternode=%s new\n", vote);
     if (IsEnoughOrphanVotesForTxAndOutPoint(vote.txHash, vote.outpoint)) {
         AskForRequest(vote.txHash, connman);
@@ -85,9 +85,9 @@ bool CQuicklock::IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid,
     const auto orphans = mapOrphanLockVotes.find(txid);
     if (orphans == mapOrphanLockVotes.end()) return false;
     COutPointLock tally(outpoint);
-    for (const uint256& hash : orphans->second) {
-        const CTxLockVote& vote = mapLockVotes.at(hash);
-        if (vote.outpoint == outpoint) tally.AddVote(vote);
+    for (auto vote = orphans->second.lower_bound({outpoint, uint256()});
+         vote != orphans->second.end() && vote->first == outpoint; ++vote) {
+        tally.AddVote(mapLockVotes.at(vote->second));
     }
     return tally.IsReady();
 }
@@ -122,8 +122,8 @@ void CQuicklock::CountOrphanVotes(CTxLockCandidate& candidate)
 {
     const auto orphans = mapOrphanLockVotes.find(candidate.request->GetHash());
     if (orphans == mapOrphanLockVotes.end()) return;
-    const std::set<uint256> hashes = orphans->second;
-    for (const uint256& hash : hashes) {
+    const auto votes = orphans->second;
+    for (const auto& [outpoint, hash] : votes) {
         const VoteMap::value_type& stored = *mapLockVotes.find(hash);
         ReleaseOrphan(stored);
         CountVote(candidate, stored.second);
@@ -133,14 +133,16 @@ void CQuicklock::CountOrphanVotes(CTxLockCandidate& candidate)
 bool CQuicklock::IsOrphan(const VoteMap::value_type& stored) const
 {
     const auto orphans = mapOrphanLockVotes.find(stored.second.txHash);
-    return orphans != mapOrphanLockVotes.end() && orphans->second.contains(stored.first);
+    return orphans != mapOrphanLockVotes.end() &&
+           orphans->second.contains({stored.second.outpoint, stored.first});
 }
 
 void CQuicklock::ReleaseOrphan(const VoteMap::value_type& stored)
 {
     const auto& [hash, vote] = stored;
     const auto orphans = mapOrphanLockVotes.find(vote.txHash);
-    if (orphans == mapOrphanLockVotes.end() || orphans->second.erase(hash) == 0) return;
+    if (orphans == mapOrphanLockVotes.end()) return;
+    if (orphans->second.erase({vote.outpoint, hash}) == 0) return;
     if (orphans->second.empty()) mapOrphanLockVotes.erase(orphans);
     if (--mapMasternodeOrphanVoteCount.at(vote.outpointMasternode) == 0) {
         mapMasternodeOrphanVoteCount.erase(vote.outpointMasternode);

@@ -18,6 +18,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 class CBlock;
@@ -166,8 +167,7 @@ private:
     void DropLocksAgainst(const CTransaction& tx);
     // The request and its votes stay known, so that peers do not bring them back.
     void DropLock(uint256 txid);
-    // Offers the pool the locked payments that it had no room for, once it has room again. Takes
-    // the locks itself.
+    // Offers the pool the locked payments that it had no room for. Takes the locks itself.
     void ReturnToPool();
     void RemoveWhatIsOver();
     void RemoveOldCandidates();
@@ -190,8 +190,9 @@ private:
 
     // Only valid votes, by their hash.
     VoteMap mapLockVotes;
-    // The hashes of the votes that wait for their request, by transaction.
-    std::map<uint256, std::set<uint256>> mapOrphanLockVotes;
+    // The hashes of the votes that wait for their request, by transaction and coin: one request can
+    // have thousands.
+    std::map<uint256, std::set<std::pair<COutPoint, uint256>>> mapOrphanLockVotes;
     std::map<COutPoint, size_t> mapMasternodeOrphanVoteCount;
     std::map<COutPoint, int64_t> mapMasternodeOrphanVoteExpiry;
 

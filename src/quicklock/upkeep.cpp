@@ -9,19 +9,23 @@
 #include "mempool/txmempool.h"
 #include "primitives/block.h"
 #include "util/log.h"
+#include "util/random.h"
 #include "util/time.h"
 #include "validation/lookups.h"
 #include "validation/objections.h"
 #include "validation/pool/accept.h"
 
+#include <algorithm>
+
 namespace
 {
-// How long a lock binds blocks for a transaction that is neither mined nor in the pool: as long as
-// pools keep any, whether this one dropped it or was full when it came. Else a flood of payments
-// would undo it, and nodes with different pools would refuse each other's blocks.
+// How long a lock binds blocks for a transaction that is not mined: as long as pools keep any,
+// whatever this one holds. Else a flood of payments would undo it, and nodes with different pools
+// would refuse each other's blocks.
 constexpr int64_t LOCKED_SECONDS = 72 * 60 * 60;
 // How long a request without a candidate stays known.
 constexpr int64_t STRANDED_SECONDS = 60 * 60;
+constexpr int64_t RETURN_MILLISECONDS = 1000;
 
 void EraseIfOwned(std::map<COutPoint, uint256>& owners, const COutPoint& outpoint,
                   const uint256& owner)
@@ -116,11 +120,15 @@ void CQuicklock::ReturnToPool()
             }
         }
     }
+    // There can be many, and others wait for cs_main: the rest has its turn in a minute.
+    std::shuffle(dropped.begin(), dropped.end(), InsecureRand());
+    const int64_t end = GetSteadyMillis() + RETURN_MILLISECONDS;
     for (const CTransactionPtr& tx : dropped) {
-        LOCK(cs_main);  // not for all: there can be many
-        if (mempool.DynamicMemoryUsage() >= GetMaxMempoolBytes() / 2) return;
+        if (GetSteadyMillis() >= end) return;
+        LOCK(cs_main);
+        const bool hasRoom = mempool.DynamicMemoryUsage() < GetMaxMempoolBytes() / 2;
         CValidationState state;
-        AcceptToMemoryPool(mempool, state, *tx, true, nullptr, true);
+        if (AcceptToMemoryPool(mempool, state, *tx, true, nullptr, hasRoom)) AcceptLockRequest(*tx);
     }
 }
 
@@ -162,9 +170,9 @@ void CQuicklock::RemoveOldCandidates()
                 txid.ToString());
             EraseCandidate(txid);
         } else if (candidate.nConfirmedHeight == -1 &&
-                   candidate.IsOlderThan(HoldsItsInputs(txid) ? LOCKED_SECONDS
-                                                              : QUICKLOCK_FAILED_SECONDS) &&
-                   !mempool.exists(txid)) {
+                   (HoldsItsInputs(txid) ? candidate.IsOlderThan(LOCKED_SECONDS)
+                                         : candidate.IsOlderThan(QUICKLOCK_FAILED_SECONDS) &&
+                                               !mempool.exists(txid))) {
             LogPrintCategory("quicklock",
                              "CQuicklock::CheckAndRemove -- Removing unmined Transaction Lock "
                              "Candidate: txid=%s\n",
@@ -244,7 +252,7 @@ std::vector<CQuicklock::VoteMap::iterator> CQuicklock::FindVotes(const uint256& 
         }
     }
     if (const auto orphans = mapOrphanLockVotes.find(txid); orphans != mapOrphanLockVotes.end()) {
-        for (const uint256& hash : orphans->second) add(hash);
+        for (const auto& [outpoint, hash] : orphans->second) add(hash);
     }
     return votes;
 }

@@ -97,7 +97,6 @@ TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
     SendVotes(failed, 1, 2, 1);
     SendVotes(Request({2}), 1, 1, 2);
     EmptyPool();
-    SetArg("-maxmempool", "0");
     CleanUpAfter(15);
     EXPECT_EQ(quicklock.ToString(), Holding(4, 10));
     CleanUpAfter(45);
@@ -110,9 +109,10 @@ TEST_F(QuicklockTest, WhatIsNeitherMinedNorInThePoolGoes)
     CleanUpAfter(72 * 3600 - 61);
     EXPECT_TRUE(IsLocked(locked));
 
+    // A lock ends everywhere at once: this pool has its payment again, and others may not.
     CleanUpAfter(1);
     EXPECT_EQ(quicklock.ToString(), Holding(0, 0));
-    EraseArg("-maxmempool");
+    EXPECT_TRUE(mempool.exists(locked.GetHash()));
     chain.Mine(1, {rival});
 }
 
@@ -123,6 +123,17 @@ TEST_F(QuicklockTest, ALockedPaymentReturnsWhenThePoolHasRoomAgain)
     EmptyPool();
     CleanUpAfter(0);
     EXPECT_TRUE(mempool.exists(request.GetHash()));
+
+    // Or when it pays more than others, which may fill the pool for days.
+    EmptyPool();
+    for (int height = 2; height <= 5; ++height) {
+        ASSERT_TRUE(chain.Send(chain.Spend(chain.Coinbase(height), 10 * FEE, 0, 2000)));
+    }
+    SetArg("-maxmempool", "1");
+    ASSERT_GT(mempool.DynamicMemoryUsage(), GetMaxMempoolBytes() / 2);
+    CleanUpAfter(0);
+    EXPECT_TRUE(mempool.exists(request.GetHash()));
+    EraseArg("-maxmempool");
 }
 
 TEST_F(QuicklockTest, ALiteNodeIgnoresVotesAndCleansUpAtEachTip)
