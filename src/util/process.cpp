@@ -82,7 +82,7 @@ struct Place {
 struct Lane {
     std::deque<std::string> waiting;
     std::map<int, Place> running;  // each has a thread
-    size_t late = 0;               // gave up their places since a command last ended in time
+    size_t late = 0;               // gave up their places and still run
     int64_t refusalLogged = 0;
 };
 
@@ -124,11 +124,9 @@ void RunLane(Lane& lane, int place)
         if (!ran) {
             lane.waiting.push_front(next);
             LogRefusal(lane);
-        } else if (lane.running.contains(place)) {
-            lane.late = 0;
         }
     }
-    lane.running.erase(place);
+    if (lane.running.erase(place) == 0) --lane.late;
     commands().laneIdle.notify_all();
 }
 
@@ -184,7 +182,7 @@ void TendCommands()
 {
     const std::lock_guard lock(commands().mutex);
     for (auto& [option, lane] : commands().lanes) {
-        // Ten minutes more for each eight in a row: where all hang they would fill the memory.
+        // Ten minutes more for each eight of them: without an end they would fill the memory.
         const int64_t patience = SECONDS_TO_RUN * (1 + lane.late / MAX_RUNNING);
         lane.late += std::erase_if(lane.running, [=](const auto& item) {
             const Place& place = item.second;

@@ -26,7 +26,7 @@ bool runCommand(const std::string& command);
 // another. Of too many the last are dropped, with a line in the log.
 void RunNotifyCommand(OptionOf<const char*> option, const std::string& text);
 // To be called each second: begins what has to wait for the system, and lets others go on where a
-// command has run for ten minutes; later, the more have done so since one ended in time.
+// command has run for ten minutes; later, the more of such commands still run.
 void TendCommands();
 // At the end of the program: gives the queued commands a moment, and leaves those that still wait
 // to a shell that outlives it.

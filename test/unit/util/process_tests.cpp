@@ -118,15 +118,21 @@ TEST_F(NotifyTest, CommandsThatHangLetOthersGoOnAfterTenMinutes)
     const int64_t now = GetTime();
     SetMockTime(now);
     SetCommand(true);
-    Notify(1, 24);
+    Notify(1, 15);
     ExpectHeard(8);
     SetMockTime(now + 599);
     EXPECT_EQ(LogOf(TendCommands), "");
     SetMockTime(now + 600);
     EXPECT_THAT(LogOf(TendCommands),
                 HasSubstr("This command still runs after ten minutes; others go on: cd "));
+    ExpectHeard(15);
+    // While eight still run the next have ten minutes more, whatever ends in between.
+    SetCommand(false);
+    Notify(16, 16);
     ExpectHeard(16);
-    // After eight in a row the next have ten minutes more.
+    SetCommand(true);
+    Notify(17, 24);
+    ExpectHeard(17);
     SetMockTime(now + 1799);
     EXPECT_EQ(LogOf(TendCommands), "");
     SetMockTime(now + 1800);
