@@ -28,15 +28,25 @@ constexpr int32_t NEVER = std::numeric_limits<int32_t>::max();
 struct RuleHeights {
     int32_t nSignedFrom = NEVER;
     int32_t nExactFrom = NEVER;
+    int32_t nOrderedFrom = NEVER;
 
     bool operator==(const RuleHeights&) const = default;
-    SERIALIZATION_OP { READ_WRITE(self.nSignedFrom, self.nExactFrom); }
+    SERIALIZATION_OP
+    {
+        READ_WRITE(self.nSignedFrom, self.nExactFrom);
+        // Older versions end the record here.
+        if constexpr (action.ForRead()) {
+            if (s.size() == 0) return;
+        }
+        READ_WRITE(self.nOrderedFrom);
+    }
 };
 
 RuleHeights HeightsOfThisProgram()
 {
     const Consensus::Params& params = Params().GetConsensus();
-    return {std::max(params.nSignedBlocksHeight, g_nStartJPOSHeight), params.nExactRulesHeight};
+    return {std::max(params.nSignedBlocksHeight, g_nStartJPOSHeight), params.nExactRulesHeight,
+            params.nOrderedTimesHeight};
 }
 
 // The first height at which this program connects blocks in another way than the last one did.

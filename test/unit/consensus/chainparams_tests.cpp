@@ -77,7 +77,7 @@ TEST(ChainSelection, BringsItsDataDirectory)
 {
     namespace fs = std::filesystem;
     const fs::path base =
-        fs::path(testing::TempDir()) / ("kova_networks_" + std::to_string(getpid()));
+        fs::absolute(testing::TempDir()) / ("kova_networks_" + std::to_string(getpid()));
     fs::create_directories(base);
     SetArg("-datadir", base.string());
     ClearDatadirCache();
