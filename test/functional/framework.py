@@ -214,7 +214,7 @@ class Host:
     """Gives nodes their directories under a root, and ports that `resources` keeps reserved."""
 
     def settle(self, root, resources):
-        self.root = pathlib.Path(root)
+        self.root = pathlib.Path(root).absolute()
         self.resources = resources
         self.nodes = []
 
