@@ -8,6 +8,7 @@
 #include "util/time.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -44,9 +45,11 @@ bool CQuicklock::ProcessOrphanVote(const CTxLockVote& vote, CConnman& connman)
     return ReprocessIfEnoughOrphanVotes(vote.txHash, connman) || CheckOrphanVoteRate(vote);
 }
 
-// A rival that came first can have kept it out.
+// A rival that came first can have kept it out. Once, or each of a thousand votes could bring the
+// whole transaction again.
 void CQuicklock::AskForRequest(const uint256& txid, CConnman& connman)
 {
+    if (std::exchange(mapLockCandidates.at(txid).fAskedFor, true)) return;
     connman.ForEachNode([inv = CInv(MSG_TXLOCK_REQUEST, txid)](CNode* node) {
         if (AcceptsTransactionsFrom(*node)) itemRequests.Add(*node, inv);
     });
@@ -75,6 +78,13 @@ bool CQuicklock::ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& con
 bool CQuicklock::HasEnoughOrphanVotes(const CTransaction& request) const
 {
     return std::ranges::all_of(request.vin, [&](const CTxIn& in) {
+        return IsEnoughOrphanVotesForTxAndOutPoint(request.GetHash(), in.prevout);
+    });
+}
+
+bool CQuicklock::HasVotedCoin(const CTransaction& request) const
+{
+    return std::ranges::any_of(request.vin, [&](const CTxIn& in) {
         return IsEnoughOrphanVotesForTxAndOutPoint(request.GetHash(), in.prevout);
     });
 }

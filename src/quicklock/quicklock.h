@@ -145,6 +145,7 @@ private:
     void CreateEmptyTxLockCandidate(const uint256& txid);
     bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
     bool HasEnoughOrphanVotes(const CTransaction& request) const;
+    bool HasVotedCoin(const CTransaction& request) const;
     bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
     bool CheckOrphanVoteRate(const CTxLockVote& vote);
     int64_t GetAverageMasternodeOrphanVoteTime() const;

@@ -149,6 +149,7 @@ class CTxLockCandidate : public LockAge
 {
 public:
     CTransactionPtr request;                              // null while only votes have come
+    bool fAskedFor = false;                               // peers were asked for the request
     bool fAccepted = false;                               // it was in the pool
     std::map<COutPoint, COutPointLock> mapOutPointLocks;  // of the inputs that have votes
     bool fAnnounced = false;                              // the listeners were told of its lock

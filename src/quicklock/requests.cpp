@@ -132,9 +132,11 @@ void CQuicklock::ForgetLockRequest(const uint256& txid)
     LOCK(cs_main);
     {
         LOCK(cs_quicklock);
-        // A lock binds this node also when its own pool is stricter than the masternodes'.
+        // A lock binds this node also when its own pool is stricter than the masternodes'. When one
+        // coin has its votes, those on the others are on their way.
         const CTxLockCandidate* candidate = FindCandidate(txid);
-        if (candidate && candidate->request && HasEnoughOrphanVotes(*candidate->request)) {
+        if (candidate && candidate->request && HasVotedCoin(*candidate->request)) {
+            KeepAsRejected(candidate->request);
             CountEarlyVotes(txid);
         }
     }

@@ -378,6 +378,35 @@ TEST_F(QuicklockTest, TheVotesDecideAgainstAPaymentThatCameFirst)
     EXPECT_EQ(mempool.size(), 2u);
 }
 
+// It can have hundreds of coins and take 100 KB, and honest peers would send it.
+TEST_F(QuicklockTest, ARequestIsFetchedOnceHoweverManyVotesItHas)
+{
+    const auto asksFor = [&](const CInv& inv) {
+        sender->Send("inv", std::vector{inv});
+        return sender->Receive<std::vector<CInv>>("getdata") == std::vector{inv};
+    };
+    const CTransaction request = Request({0, 1, 2});
+    ASSERT_TRUE(chain.Send(Request({0}, 1)));
+    SendRequest(Request({0}, 2));
+    SendVotes(request, 1, 6, 1);
+    EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"), SizeIs(1));
+    SendRequest(request);
+    SendVotes(request, 7, 10, 1);
+    SendVotes(request, 1, 10, 2);
+    EXPECT_TRUE(asksFor({MSG_TX, uint256S("01")})) << "and for nothing before";
+    SendVotes(request, 1, 6);
+    EXPECT_TRUE(IsLocked(request));
+
+    // Nor does one come again that can no longer be locked.
+    const CTransaction late = Request({0, 3}, 3);
+    chain.Mine(1, {request});
+    SendVotes(late, 1, 6, 3);
+    EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"), SizeIs(1));
+    SendRequest(late);
+    SendVotes(late, 7, 10, 3);
+    EXPECT_TRUE(asksFor({MSG_TX, uint256S("02")}));
+}
+
 TEST_F(QuicklockTest, APaymentStaysInThePoolWhenItsRivalIsNotSigned)
 {
     const CTransaction payment = Request({0}, 1);
