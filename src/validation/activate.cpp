@@ -347,12 +347,12 @@ bool DisconnectTip(CValidationState& state, const Consensus::Params& params)
         }
     }
     mempool.UpdateTransactionsFromBlock(returned);
-    // The way back can be long.
-    LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
     // The pool has told of those that it took back.
     for (const CTransaction& tx : block.vtx) {
         if (!mempool.exists(tx.GetHash())) GetMainSignals().SyncTransaction(tx, nullptr);
     }
+    // The way back can be long. What only finds no room now keeps its lock.
+    LimitMempoolSize(mempool, GetMaxMempoolBytes(), GetMempoolExpirySeconds());
     return true;
 }
 

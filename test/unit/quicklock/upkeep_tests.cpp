@@ -72,6 +72,18 @@ TEST_F(QuicklockTest, ALockStaysWhenItsBlockIsDisconnected)
     EXPECT_EQ(quicklock.ToString(), Holding(1, 6));
 }
 
+TEST_F(QuicklockTest, ALockStaysWhenTheFullPoolHasNoRoomForWhatLostItsBlock)
+{
+    const CTransaction request = Request();
+    Lock(request);
+    const CBlockIndex* mined = chain.Mine(1, {request});
+    SetArg("-maxmempool", "0");
+    chain.MineOn(mined->pprev, 2);
+    EraseArg("-maxmempool");
+    EXPECT_FALSE(mempool.exists(request.GetHash()));
+    EXPECT_TRUE(IsLocked(request));
+}
+
 // A reorganisation takes the coin away, and another transaction takes its place.
 TEST_F(QuicklockTest, ALockEndsWhenNoBlockCanHoldItsPayment)
 {
