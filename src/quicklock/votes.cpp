@@ -141,7 +141,8 @@ std::vector<uint256> CQuicklock::GetVotedTransactions(const COutPoint& outpoint,
 
 bool CQuicklock::CountVote(CTxLockCandidate& candidate, const CTxLockVote& vote)
 {
-    if (candidate.IsTimedOut()) {
+    // What this node has refused, masternodes may take later.
+    if (candidate.fAccepted && candidate.IsTimedOut()) {
         LogPrintCategory(
             "quicklock",
             "CQuicklock::ProcessTxLockVote -- too late, Transaction Lock timed out, txid=%s\n",

@@ -154,6 +154,17 @@ TEST_F(QuicklockTest, WhatComesAfterFifteenSecondsIsTooLate)
     EXPECT_THAT(Heard(), IsEmpty());
 }
 
+// Else this node would mine the rival, although all others have locked the request.
+TEST_F(QuicklockTest, ARefusedRequestIsNeverTooLate)
+{
+    const CTransaction request = Request();
+    ASSERT_TRUE(chain.Send(Request({0}, 1)));
+    SendRequest(request);
+    Wait(20);
+    SendVotes(request, 1, 6);
+    EXPECT_TRUE(IsLocked(request));
+}
+
 TEST_F(QuicklockTest, TheFifteenSecondsBeginWithTheRequest)
 {
     const CTransaction request = Request();
