@@ -13,6 +13,7 @@
 namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
+constexpr int64_t CALLER_DELAY = 60;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
 constexpr size_t MAX_RELAY_BYTES = 64'000'000;
@@ -27,6 +28,7 @@ CCriticalSection cs_offers;
 struct Offer {
     uint64_t number;
     bool fRelayed = false;
+    int64_t nCallersTurn = 0;  // from when on a caller may be the first; 0 until one is there
 };
 std::map<uint256, Offer> offers;
 uint64_t nOffers = 0;
@@ -102,6 +104,17 @@ bool WasRelayed(const uint256& txid)
     LOCK(cs_offers);
     const auto offer = offers.find(txid);
     return offer == offers.end() || offer->second.fRelayed;
+}
+
+bool IsCallersTurn(const uint256& txid)
+{
+    const int64_t now = GetSteadyTime();
+    LOCK(cs_offers);
+    const auto offer = offers.find(txid);
+    if (offer == offers.end()) return true;
+    int64_t& nCallersTurn = offer->second.nCallersTurn;
+    if (nCallersTurn == 0) nCallersTurn = now + CALLER_DELAY;
+    return now >= nCallersTurn;
 }
 
 std::vector<CInv> GetOffersFor(CNode& peer)

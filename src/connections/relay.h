@@ -24,5 +24,8 @@ void EndOffer(const uint256& txid);
 bool IsOffered(const uint256& txid);
 // False while an offered transaction waits for the first peer that could hear of it.
 bool WasRelayed(const uint256& txid);
+// A caller may pass on nothing. So what had to wait for a line goes to an outbound peer first, if
+// one comes within a minute. That begins when this is first asked, as callers may all leave soon.
+bool IsCallersTurn(const uint256& txid);
 // What the peer is to hear of, in the order of the offers.
 std::vector<CInv> GetOffersFor(CNode& peer);

@@ -42,9 +42,6 @@ constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECO
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
-// A caller may pass on nothing. What had to wait for a line goes to an outbound peer first, if one
-// comes within this time.
-constexpr int64_t CALLER_DELAY = 60 * SECOND;
 // A peer that does not keep a transaction says so within this time.
 constexpr int64_t REFUSAL_TIME = 5 * SECOND;
 
@@ -445,14 +442,14 @@ void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
-    const bool fMayBeFirst =
-        !to.fInbound || to.fWhitelisted || now > to.nTimeConnected + CALLER_DELAY;
     std::vector<CInv> items;
     std::vector<CInv> questions;
     for (const CInv& inv : GetOffersFor(to)) {
         if (!WasRelayed(inv.hash)) {
-            if (!fMayBeFirst) continue;
-            connman.RelayTransaction(*mempool.get(inv.hash));
+            if (!to.fInbound || to.fWhitelisted || IsCallersTurn(inv.hash)) {
+                connman.RelayTransaction(*mempool.get(inv.hash));
+            }
+            continue;
         }
         // Who only passes it on tells all peers once, and none that come later.
         if (IsOriginSecret(inv.hash)) continue;

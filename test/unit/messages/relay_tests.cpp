@@ -172,7 +172,6 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
 {
     const CTransaction payment = Payment();
     const CNodeRef idle = node.NodeOf(*sender);
-    idle->nTimeConnected = 0;
     const auto announceAt = [&](int64_t time) {
         LOCK(cs_main);
         idle->nNextInvSend = time;
@@ -200,6 +199,7 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
     EXPECT_FALSE(sender->TryReceive("inv"));
     EXPECT_FALSE(sender->TryReceive("getdata"));
     SetMockTime(GetTime() + 60);
+    offerAgain();  // it was a caller's turn only now
     offerAgain();
     EXPECT_EQ(Announced(*sender), Items({payment}));
     EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({payment}));
@@ -248,6 +248,23 @@ TEST_F(RelayTest, WhatWaitedForALineIsToldToNoCallerBeforeAnOutboundPeer)
     called->Handshake();
     EXPECT_EQ(Announced(*called), Items({payment}));
     EXPECT_EQ(Announced(*sender), Items({payment}));
+}
+
+TEST_F(RelayTest, CallersThatLeaveWithinAMinuteStillHearOfWhatWaitedForALine)
+{
+    for (const auto& peer : {&sender, &listener}) (*peer)->Disconnect();
+    const auto isAlone = [&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0; };
+    ASSERT_TRUE(WaitUntil(isAlone));
+    const CTransaction payment = Payment();
+    TestChain::ForceIntoPool(payment);
+    OfferTransaction(payment.GetHash());
+    const auto first = node.Connect();
+    EXPECT_FALSE(first->TryReceive("inv"));
+    first->Disconnect();
+    ASSERT_TRUE(WaitUntil(isAlone));
+    SetMockTime(GetTime() + 60);
+    const auto second = node.Connect();
+    EXPECT_EQ(Announced(*second), Items({payment}));
 }
 
 TEST_F(RelayTest, ManyConnectionsHearNoSoonerThanOne)
