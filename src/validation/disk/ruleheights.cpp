@@ -28,7 +28,8 @@ constexpr int32_t NEVER = std::numeric_limits<int32_t>::max();
 struct RuleHeights {
     int32_t nSignedFrom = NEVER;
     int32_t nExactFrom = NEVER;
-    int32_t nOrderedFrom = NEVER;
+    // 0 stands for older versions, which did not note it: only a later height frees blocks.
+    int32_t nOrderedFrom = 0;
 
     bool operator==(const RuleHeights&) const = default;
     SERIALIZATION_OP

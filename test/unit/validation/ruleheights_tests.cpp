@@ -179,6 +179,26 @@ TEST_F(RuleHeights, ALateUpdateLeavesAMinedBlockThatIsOlderThanItsParent)
     EXPECT_EQ(chainActive.Height(), ORDERED + 5);
 }
 
+// The last version noted two heights. An update leads nobody back to a branch that he gave up.
+TEST_F(RuleHeights, AnUpdateWithTheSameHeightsKeepsTheMarks)
+{
+    const Program program(0, 0);
+    TestChain chain;
+    chain.Mine(5);
+    CValidationState state;
+    ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), chainActive[4]));
+    FlushStateToDisk();
+    const db_detail::Raw key{db_detail::Encode(std::string("ruleheights"))};
+    std::string record;
+    ASSERT_TRUE(pblocktree->ReadBytes(key.bytes, record));
+    record.resize(sizeof(uint256) + 2 * sizeof(int32_t));
+    CDBBatch batch(pblocktree->GetObfuscateKey());
+    batch.Write(key, db_detail::Raw{record});
+    pblocktree->WriteBatch(batch);
+    EXPECT_EQ(Start(chain), 3);
+    EXPECT_EQ(chainActive.Height(), 3);
+}
+
 TEST_F(RuleHeights, ALivingChainNeedsAHeight)
 {
     TestChain chain;
