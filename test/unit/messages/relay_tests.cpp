@@ -241,6 +241,12 @@ TEST_F(RelayTest, WhatWaitedForALineIsToldToNoCallerBeforeAnOutboundPeer)
     EXPECT_FALSE(sender->TryReceive("inv"));
     FinishOffers(node.connman);
     EXPECT_TRUE(IsOffered(payment.GetHash())) << "it may pass on nothing";
+    {
+        LOCK(cs_main);
+        node.NodeOf(*sender)->nNextInvSend = 1;
+    }
+    sender->Send("mempool");
+    EXPECT_FALSE(sender->TryReceive("inv"));
 
     TestListener server;
     const CNodeRef outbound = node.connman.ConnectNode(CAddress(server.address, NODE_NETWORK));
