@@ -13,5 +13,6 @@ void AcceptLockRequest(const CTransaction& tx, CConnman& connman);
 // It lost to another transaction.
 void RejectLockRequest(const CTransaction& tx);
 void ForgetLockRequest(const CTransaction& tx);
-// Whether a rejected request is kept that spends one of the same inputs.
+// Whether a rejected request is kept that spends one of the same inputs, and this one has the votes
+// for none.
 bool HasRejectedRival(const CTransaction& tx);

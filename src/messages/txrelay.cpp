@@ -205,16 +205,12 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
            CheckAppTransaction(tx, rest, view, alone, height, false);
 }
 
-// The peers have to learn of a conflict, and one rival for each coin tells them.
+// The peers have to learn of a conflict, and one rival for each coin tells them. But what has votes
+// has to reach everybody.
 void OnLockRequestRefused(const CTransaction& tx, const CValidationState& state, CConnman& connman)
 {
-    if (HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) {
-        const bool fKnown = mempool.exists(tx.GetHash());
-        ForgetLockRequest(tx);
-        if (fKnown || !mempool.exists(tx.GetHash())) return;  // else its votes brought it there
-    } else {
-        RejectLockRequest(tx);
-    }
+    if (HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) return ForgetLockRequest(tx);
+    RejectLockRequest(tx);
     connman.RelayTransaction(tx);
 }
 

@@ -56,7 +56,8 @@ public:
     int GetTransactionLockSignatures(const uint256& txid) const;
     // Whether its candidate has waited too long for the missing votes.
     bool IsTxLockCandidateTimedOut(const uint256& txid) const;
-    // Whether a rejected request is kept that spends one of the same inputs.
+    // Whether a rejected request is kept that spends one of the same inputs, and this one has the
+    // votes for none.
     bool HasRejectedRival(const CTransaction& tx) const;
     std::string ToString() const;
 
@@ -75,7 +76,7 @@ public:
     // both.
     void RejectLockRequest(const CTransaction& request);
     // Its transaction is of no use, and leaves no trace but votes. A request that was accepted,
-    // rejected or locked stays.
+    // rejected or locked stays, as does one that has the votes for an input.
     void ForgetLockRequest(const uint256& txid);
 
     // --- Votes (votes.cpp) ---

@@ -11,6 +11,7 @@
 #include "validation/pool/accept.h"
 #include "wallet/wallet.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Pair;
@@ -407,6 +408,7 @@ TEST_F(QuicklockTest, ARequestIsFetchedOnceHoweverManyVotesItHas)
     EXPECT_TRUE(asksFor({MSG_TX, uint256S("01")})) << "and for nothing before";
     SendVotes(request, 1, 6);
     EXPECT_TRUE(IsLocked(request));
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), Contains(request.GetHash())) << "peers may lack it";
 
     // Nor does one come again that can no longer be locked.
     const CTransaction late = Request({0, 3}, 3);
