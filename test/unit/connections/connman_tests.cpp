@@ -38,6 +38,17 @@ protected:
         toClient = OnlyPeer(*server);
     }
 
+    // The same, when the client only asks for addresses.
+    void CallSeed()
+    {
+        server = StartManager(listen);
+        client = std::make_unique<CConnman>();
+        client->AddOneShot(listen.ToString());
+        std::string error;
+        ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
+        toServer = OnlyPeer(*client);
+    }
+
     const CService listen = [] {
         static const CService reserved = FreeService();  // one for all tests, as it stays reserved
         return reserved;
@@ -511,12 +522,7 @@ TEST_F(ConnmanTest, FindsPeersAmongTheKnownAddresses)
 
 TEST_F(ConnmanTest, CallsASeedNodeOnce)
 {
-    server = StartManager(listen);
-    client = std::make_unique<CConnman>();
-    client->AddOneShot(listen.ToString());
-    std::string error;
-    ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
-    toServer = OnlyPeer(*client);
+    CallSeed();
     EXPECT_TRUE(toServer->fOneShot);
     client->DisconnectNode(toServer->id);
     ASSERT_TRUE(Eventually([&] { return server->GetNodeCount(ALL) == 0; }));
@@ -528,12 +534,7 @@ TEST_F(ConnmanTest, CallsASeedNodeOnce)
 
 TEST_F(ConnmanTest, CallsASeedNodeUntilOneTellsAddresses)
 {
-    server = StartManager(listen);
-    client = std::make_unique<CConnman>();
-    client->AddOneShot(listen.ToString());
-    std::string error;
-    ASSERT_TRUE(client->Start(scheduler, error, DefaultOptions()));
-    toServer = OnlyPeer(*client);
+    CallSeed();
     Listener silent;
     client->AddOneShot(silent.service.ToString());
     ASSERT_TRUE(Eventually([&] { return client->GetNodeCount(ALL) == 2; }));
