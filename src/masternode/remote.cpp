@@ -4,12 +4,7 @@
 #include "masternode/broadcast.h"
 #include "masternode/list.h"
 #include "primitives/transaction.h"
-#include "script/standard.h"
-#include "storage/coins.h"
 #include "util/tinyformat.h"
-#include "validation/lookups.h"
-
-#include <algorithm>
 
 namespace
 {
@@ -52,43 +47,14 @@ bool IsWanted(const Entry& entry, StartMode mode)
     }
     return mode == StartMode::DISABLED && listed.nState != CMasternode::MASTERNODE_ENABLED;
 }
-
-// The key that is paid for a collateral; null when there is no such coin.
-CKeyID GetPayee(const COutPoint& collateral)
-{
-    CCoins coins;
-    CTxDestination payee;
-    if (!GetUTXOCoins(collateral, coins) ||
-        !ExtractDestination(coins.vout[collateral.n].scriptPubKey, payee)) {
-        return {};
-    }
-    const CKeyID* key = std::get_if<CKeyID>(&payee);
-    return key ? *key : CKeyID();
-}
 }  // namespace
-
-std::string FindPayeeRival(const COutPoint& collateral)
-{
-    const CKeyID payee = GetPayee(collateral);
-    masternode_info_t listed;
-    if (payee.IsNull() || !mnodeman.GetPayeeRival(collateral, payee, listed)) return "";
-    const std::vector<Entry>& own = masternodeConfig.entryList();
-    const auto rival = std::ranges::find(own, listed.vin.prevout, &Entry::GetOutPoint);
-    return rival == own.end() ? listed.addr.ToString() : rival->strAlias;
-}
 
 std::string FindLoss(const CMasternodeBroadcast& broadcast)
 {
     const COutPoint& collateral = broadcast.vin.prevout;
     masternode_info_t listed;
-    if (!mnodeman.GetMasternodeInfo(collateral, listed)) {
-        const std::string rival = FindPayeeRival(collateral);
-        return rival.empty() ? ""
-                             : "Its collateral lies at the same address as that of " + rival +
-                                   ", so both together would earn as much as one";
-    }
-    if (listed.sigTime == broadcast.sigTime || listed.addr != broadcast.addr ||
-        listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
+    if (!mnodeman.GetMasternodeInfo(collateral, listed) || listed.sigTime == broadcast.sigTime ||
+        listed.addr != broadcast.addr || listed.pubKeyMasternode != broadcast.pubKeyMasternode ||
         listed.nProtocolVersion != broadcast.nProtocolVersion) {
         return "";
     }

@@ -11,7 +11,6 @@
 
 class CConnman;
 class CMasternodeBroadcast;
-class COutPoint;
 
 // What became of one entry of the file.
 struct AliasResult {
@@ -28,10 +27,6 @@ enum class StartMode {
     DISABLED,  // those that are not listed as ENABLED
 };
 
-// The listed masternode whose collateral lies at the same address, so that both together earn as
-// much as one: its alias, or its network address when it is not in masternode.conf. Empty if there
-// is none. Takes cs_main.
-std::string FindPayeeRival(const COutPoint& collateral);
 // What an announcement would cost the masternode's owner although peers take it, or nothing.
 std::string FindLoss(const CMasternodeBroadcast& broadcast);
 

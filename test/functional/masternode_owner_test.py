@@ -83,8 +83,7 @@ class OwnerTest(framework.NodeTest):
         for alias, reason in {
                 "open": "should be locked 6 months", "short": "should be locked 6 months",
                 "more": "should have 1000 KOVA", "change": "should have 1000 KOVA",
-                "nowhere": "Failed to find Masternode UTXO",
-                "mate": "at the same address as that of mn1"}.items():
+                "nowhere": "Failed to find Masternode UTXO"}.items():
             self.assertIn(reason, start(alias))
 
         one, two, three = net.masternodes
@@ -96,14 +95,13 @@ class OwnerTest(framework.NodeTest):
 
         announced = controller.masternodelist("activeseconds")[healthy.outpoint]
         answer = controller.masternode("start-all")
-        self.assertIn("started 0 masternodes, failed to start 5, total 5, left 4 alone",
+        self.assertIn("started 1 masternodes, failed to start 5, total 6, left 3 alone",
                       answer["overall"])
         self.assertIn("left alone: It is enabled and answers", start("mn3"))
         self.assertEqual(controller.masternodelist("activeseconds")[healthy.outpoint], announced)
         self.assertEqual(start("mn3", "force"), "successful: None")
         net.wait_for_state("PRE_ENABLED", [healthy])
 
-        self.assertEqual(start("mate", "force"), "successful: None")
         self.wait_for_status(one, "both together earn as much as one")
 
         three.stop()

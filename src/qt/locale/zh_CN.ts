@@ -2003,10 +2003,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>A masternode that runs already is announced anew. It then gets no payment for about %1.</source>
         <translation>已经在运行的主节点会被重新公布，此后大约 %1 内得不到付款。</translation>
     </message>
-    <message>
-        <source>Masternodes whose collaterals lie at the same address earn together as much as one: %1.</source>
-        <translation>抵押币位于同一地址的主节点，合起来只得到一个主节点的收益：%1。</translation>
-    </message>
 </context>
 <context>
     <name>MerchantLink</name>

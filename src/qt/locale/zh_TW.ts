@@ -2003,10 +2003,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <source>A masternode that runs already is announced anew. It then gets no payment for about %1.</source>
         <translation>已經在執行的主節點會被重新公布，此後大約 %1 內得不到付款。</translation>
     </message>
-    <message>
-        <source>Masternodes whose collaterals lie at the same address earn together as much as one: %1.</source>
-        <translation>抵押幣位於同一位址的主節點，合起來只得到一個主節點的收益：%1。</translation>
-    </message>
 </context>
 <context>
     <name>MerchantLink</name>

@@ -38,10 +38,9 @@ protected:
     }
 
     // Pays a collateral and enters it in the configuration. Gives the address that is paid.
-    std::string configure(const std::string& alias, const std::string& service,
-                          std::string address = "")
+    std::string configure(const std::string& alias, const std::string& service)
     {
-        if (address.empty()) address = newAddress();
+        const std::string address = newAddress();
         const std::string txid = rpc("sendwithlock", {address, "1000", "6"}).get_str();
         const UniValue outputs = rpc("getrawtransaction", {txid, "1"})["vout"];
         size_t index = 0;
@@ -129,15 +128,6 @@ TEST_F(Masternodes, StartsOneThatAPeerThenLists)
     expectBox(
         "Successfully started 0 masternodes, failed to start 1, total 1\n"
         "Failed to start m\uFFFDhle. Error: Invalid masternode key");
-    press("startMissingButton");
-
-    configure("mate", "240.0.0.4:19994", payee);
-    press("UpdateButton");
-    table->selectRow(static_cast<int>(column(0).split('|').indexOf("mate")));
-    expectBox("earn together as much as one: <b>harbour + mate.", "Cancel");
-    press("startButton");
-    expectBox("start MISSING masternodes?", "Yes");
-    expectBox("Left mate alone. Its collateral lies at the same address as that of <b>harbour");
     press("startMissingButton");
 }
 

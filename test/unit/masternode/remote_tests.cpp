@@ -24,22 +24,4 @@ TEST_F(RemoteTest, OnlyWhatAStartWouldHarmIsLeftAlone)
     PassTime(2 * MN_MIN_PING_SECONDS + 1);
     EXPECT_EQ(FindLoss(mn.Broadcast()), "");
 }
-
-TEST_F(RemoteTest, ASharedAddressIsNamedBeforeTheFirstStartAlone)
-{
-    const TestMasternode& first = masternodes.Add();
-    TestMasternode& mate = masternodes.Make();
-    mate.collateralKey = first.collateralKey;
-    masternodes.SetCollateral(mate, masternodes.Collateral(mate));
-    EXPECT_THAT(FindLoss(mate.Broadcast()),
-                HasSubstr("at the same address as that of " + first.addr.ToString()));
-
-    // After a power failure both must come back.
-    ASSERT_TRUE(masternodes.Announce(mate.Broadcast()));
-    PassTime(MN_NEW_START_REQUIRED_SECONDS);
-    for (const TestMasternode& mn : masternodes) {
-        ASSERT_EQ(Checked(mn), "NEW_START_REQUIRED");
-        EXPECT_EQ(FindLoss(mn.Broadcast()), "");
-    }
-}
 }  // namespace

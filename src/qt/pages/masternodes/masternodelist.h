@@ -60,8 +60,6 @@ private:
     void startMany(StartMode mode, const QString& title, const QString& question);
     // What the masternode loses if it runs already, or nothing.
     static QString costOfRestart(const Entry& entry);
-    // Names the one that has the same address, if any.
-    static QString costOfSharing(const Entry& entry);
     static QString describe(const QString& alias, const std::optional<AliasResult>& result);
     static QString summarize(const std::vector<AliasResult>& results);
 

@@ -37,7 +37,7 @@ void MasternodeList::startSelected()
         if (entry) result = StartMasternode(*entry, true, *g_connman);
     };
     QString question = tr("Are you sure you want to start masternode %1?").arg(alias);
-    if (entry) question += costOfRestart(*entry) + costOfSharing(*entry);
+    if (entry) question += costOfRestart(*entry);
     if (!whenAgreed(tr("Confirm masternode start"), question, start)) return;
     showMessage(this, QMessageBox::NoIcon, tr("masternodes"), describe(alias, result), {},
                 Qt::RichText);
@@ -74,16 +74,6 @@ QString MasternodeList::costOfRestart(const Entry& entry)
            tr("A masternode that runs already is announced anew. It then gets no payment for about "
               "%1.")
                .arg(formatNiceTimeOffset(static_cast<qint64>(minutes * 60)));
-}
-
-QString MasternodeList::costOfSharing(const Entry& entry)
-{
-    const std::string rival = FindPayeeRival(entry.GetOutPoint());
-    if (rival.empty()) return "";
-    return "\n\n" +
-           tr("Masternodes whose collaterals lie at the same address earn together as much "
-              "as one: %1.")
-               .arg(QString::fromStdString(rival + " + " + entry.strAlias));
 }
 
 void MasternodeList::startMissing()
