@@ -10,9 +10,10 @@ class CTransaction;
 bool ProcessLockRequest(const CTransaction& tx, CConnman& connman);
 // It is in the pool. A masternode votes now.
 void AcceptLockRequest(const CTransaction& tx, CConnman& connman);
-// It lost to another transaction.
+// The pool refused it, but its votes count.
 void RejectLockRequest(const CTransaction& tx);
 void ForgetLockRequest(const CTransaction& tx);
-// Whether a rejected request is kept that spends one of the same inputs, and this one has the votes
-// for none.
+// Whether a rejected request is kept that spends one of the same inputs.
 bool HasRejectedRival(const CTransaction& tx);
+// Whether votes that came before it suffice for one of its inputs.
+bool HasVotedCoin(const CTransaction& tx);

@@ -184,16 +184,19 @@ void OnOrphaned(const CTransaction& tx, NodeId peer)
     }
 }
 
-// Whether nothing but another spend of its coins speaks against a lock request.
-bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
+bool IsDoubleSpend(const CValidationState& state)
 {
     const std::string reason = state.GetRejectReason();
-    if (reason != "tx-txlock-conflict" && reason != "tx-txlockreq-mempool-conflict" &&
-        reason != "txlockreq-tx-mempool-conflict") {
-        return false;
-    }
-    // The pool stopped at the conflict. A cheat can name another user's coins, and a peer that has
-    // not heard of the other spend goes on and punishes us for what it finds.
+    return reason == "tx-txlock-conflict" || reason == "tx-txlockreq-mempool-conflict" ||
+           reason == "txlockreq-tx-mempool-conflict";
+}
+
+// Whether no peer would punish us for a lock request that our pool refused.
+bool IsSound(const CTransaction& tx, const CValidationState& state)
+{
+    if (IsSenderAtFault(state)) return false;
+    // The pool stopped at its first objection. A cheat can name another user's coins, and a peer
+    // that has no such objection goes on and punishes us for what it finds.
     const int height = chainActive.Height() + 1;
     std::vector<int> inputHeights;
     for (const CTxIn& in : tx.vin) inputHeights.push_back(GetUTXOHeight(in.prevout));
@@ -206,10 +209,12 @@ bool IsTrueDoubleSpend(const CTransaction& tx, const CValidationState& state)
 }
 
 // The peers have to learn of a conflict, and one rival for each coin tells them. But what has votes
-// has to reach everybody.
+// has to reach everybody, and binds this node also when its own pool is stricter than the
+// masternodes'.
 void OnLockRequestRefused(const CTransaction& tx, const CValidationState& state, CConnman& connman)
 {
-    if (HasRejectedRival(tx) || !IsTrueDoubleSpend(tx, state)) return ForgetLockRequest(tx);
+    const bool fNeeded = HasVotedCoin(tx) || (IsDoubleSpend(state) && !HasRejectedRival(tx));
+    if (!fNeeded || !IsSound(tx, state)) return ForgetLockRequest(tx);
     RejectLockRequest(tx);
     connman.RelayTransaction(tx);
 }

@@ -50,6 +50,11 @@ bool HasRejectedRival(const CTransaction& tx)
     return quicklock.HasRejectedRival(tx);
 }
 
+bool HasVotedCoin(const CTransaction& tx)
+{
+    return quicklock.HasVotedCoin(tx);
+}
+
 bool CanRequestLock(const CTransaction& tx)
 {
     return quicklock.CanRequestLock(tx);

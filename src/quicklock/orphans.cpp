@@ -84,6 +84,7 @@ bool CQuicklock::HasEnoughOrphanVotes(const CTransaction& request) const
 
 bool CQuicklock::HasVotedCoin(const CTransaction& request) const
 {
+    LOCK(cs_quicklock);
     return std::ranges::any_of(request.vin, [&](const CTxIn& in) {
         return IsEnoughOrphanVotesForTxAndOutPoint(request.GetHash(), in.prevout);
     });

@@ -124,9 +124,8 @@ bool CQuicklock::IsTxLockCandidateTimedOut(const uint256& txid) const
 bool CQuicklock::HasRejectedRival(const CTransaction& tx) const
 {
     LOCK(cs_quicklock);
-    return !HasVotedCoin(tx) && std::ranges::any_of(tx.vin, [this](const CTxIn& in) {
-        return mapRejectedSpends.contains(in.prevout);
-    });
+    return std::ranges::any_of(
+        tx.vin, [this](const CTxIn& in) { return mapRejectedSpends.contains(in.prevout); });
 }
 
 std::string CQuicklock::ToString() const

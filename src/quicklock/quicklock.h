@@ -56,9 +56,11 @@ public:
     int GetTransactionLockSignatures(const uint256& txid) const;
     // Whether its candidate has waited too long for the missing votes.
     bool IsTxLockCandidateTimedOut(const uint256& txid) const;
-    // Whether a rejected request is kept that spends one of the same inputs, and this one has the
-    // votes for none.
+    // Whether a rejected request is kept that spends one of the same inputs.
     bool HasRejectedRival(const CTransaction& tx) const;
+    // Whether votes that came before the request suffice for one of its inputs. Those on the others
+    // are on their way then.
+    bool HasVotedCoin(const CTransaction& request) const;
     std::string ToString() const;
 
     // --- Requests (requests.cpp) ---
@@ -72,11 +74,11 @@ public:
     bool ProcessTxLockRequest(const CTransaction& request, CConnman& connman);
     // Its transaction is in the pool.
     void AcceptLockRequest(const CTransaction& request);
-    // Its transaction lost to another. Its votes still count, to catch masternodes that vote for
-    // both.
+    // The pool refused its transaction, mostly for another one. Its votes still count: they may
+    // decide against the pool, and catch masternodes that vote for both.
     void RejectLockRequest(const CTransaction& request);
     // Its transaction is of no use, and leaves no trace but votes. A request that was accepted,
-    // rejected or locked stays, as does one that has the votes for an input.
+    // rejected or locked stays.
     void ForgetLockRequest(const uint256& txid);
 
     // --- Votes (votes.cpp) ---
@@ -146,7 +148,6 @@ private:
     void CreateEmptyTxLockCandidate(const uint256& txid);
     bool ReprocessIfEnoughOrphanVotes(const uint256& txid, CConnman& connman);
     bool HasEnoughOrphanVotes(const CTransaction& request) const;
-    bool HasVotedCoin(const CTransaction& request) const;
     bool IsEnoughOrphanVotesForTxAndOutPoint(const uint256& txid, const COutPoint& outpoint) const;
     bool CheckOrphanVoteRate(const CTxLockVote& vote);
     int64_t GetAverageMasternodeOrphanVoteTime() const;

@@ -129,18 +129,12 @@ void CQuicklock::RejectLockRequest(const CTransaction& request)
 
 void CQuicklock::ForgetLockRequest(const uint256& txid)
 {
-    LOCK(cs_main);
-    {
-        LOCK(cs_quicklock);
-        // A lock binds this node also when its own pool is stricter than the masternodes'. When one
-        // coin has its votes, those on the others are on their way.
-        const CTxLockCandidate* candidate = FindCandidate(txid);
-        if (candidate && candidate->request && HasVotedCoin(*candidate->request)) {
-            KeepAsRejected(candidate->request);
-            CountEarlyVotes(txid);
-        }
+    LOCK2(cs_main, cs_quicklock);
+    const auto found = mapLockCandidates.find(txid);
+    if (found == mapLockCandidates.end() || AlreadyHave(txid)) return;
+    if (found->second.fAskedFor) {
+        found->second.request = nullptr;  // or each further vote would fetch it again
+    } else {
+        EraseCandidate(txid);
     }
-    AnnounceLocks();
-    LOCK(cs_quicklock);
-    if (FindCandidate(txid) && !AlreadyHave(txid)) EraseCandidate(txid);
 }

@@ -82,6 +82,13 @@ protected:
         for (const CTxIn& in : tx.vin) SendVotes(tx, 1, 6, in.prevout.n);
     }
 
+    // Whether the node asks the sender for the next item, and has asked it for nothing since.
+    bool AsksFor(const CInv& inv)
+    {
+        sender->Send("inv", std::vector{inv});
+        return sender->Receive<std::vector<CInv>>("getdata") == std::vector{inv};
+    }
+
     // The items of a type that the node has announced since the last call.
     std::vector<uint256> Announced(int type)
     {

@@ -393,10 +393,6 @@ TEST_F(QuicklockTest, TheVotesDecideAgainstAPaymentThatCameFirst)
 // It can have hundreds of coins and take 100 KB, and honest peers would send it.
 TEST_F(QuicklockTest, ARequestIsFetchedOnceHoweverManyVotesItHas)
 {
-    const auto asksFor = [&](const CInv& inv) {
-        sender->Send("inv", std::vector{inv});
-        return sender->Receive<std::vector<CInv>>("getdata") == std::vector{inv};
-    };
     const CTransaction request = Request({0, 1, 2});
     ASSERT_TRUE(chain.Send(Request({0}, 1)));
     SendRequest(Request({0}, 2));
@@ -405,7 +401,7 @@ TEST_F(QuicklockTest, ARequestIsFetchedOnceHoweverManyVotesItHas)
     SendRequest(request);
     SendVotes(request, 7, 10, 1);
     SendVotes(request, 1, 10, 2);
-    EXPECT_TRUE(asksFor({MSG_TX, uint256S("01")})) << "and for nothing before";
+    EXPECT_TRUE(AsksFor({MSG_TX, uint256S("01")})) << "and for nothing before";
     SendVotes(request, 1, 6);
     EXPECT_TRUE(IsLocked(request));
     EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), Contains(request.GetHash())) << "peers may lack it";
@@ -417,18 +413,40 @@ TEST_F(QuicklockTest, ARequestIsFetchedOnceHoweverManyVotesItHas)
     EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"), SizeIs(1));
     SendRequest(late);
     SendVotes(late, 7, 10, 3);
-    EXPECT_TRUE(asksFor({MSG_TX, uint256S("02")}));
+    EXPECT_TRUE(AsksFor({MSG_TX, uint256S("02")}));
 }
 
-TEST_F(QuicklockTest, APaymentStaysInThePoolWhenItsRivalIsNotSigned)
+// Else the nodes that have only the votes would take a rival's block, and the others refuse it.
+TEST_F(QuicklockTest, ARequestWithVotesIsRelayedAlsoWhenThePoolHasNoRoom)
+{
+    const CTransaction request = Request();
+    SendVotes(request, 1, 6);
+    SetArg("-maxmempool", "0");
+    SendRequest(request);
+    EraseArg("-maxmempool");
+    EXPECT_TRUE(IsLocked(request));
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), ElementsAre(request.GetHash()));
+}
+
+TEST_F(QuicklockTest, VotesGiveNoCoinToWhatItsOwnerDidNotSign)
 {
     const CTransaction payment = Request({0}, 1);
+    CMutableTransaction draft(Request());
+    draft.vin[0].scriptSig.clear();
+    const CTransaction forged(draft);
+    SendVotes(forged, 1, 6);
+    EXPECT_THAT(sender->Receive<std::vector<CInv>>("getdata"), SizeIs(1));
+    const auto stranger = node.Connect();
+    stranger->Send("ix", forged);
+    EXPECT_THROW(stranger->Sync(), std::runtime_error);
     ASSERT_TRUE(chain.Send(payment));
-    CMutableTransaction rival(Request());
-    rival.vin[0].scriptSig.clear();
-    SendVotes(CTransaction(rival), 1, 6);
-    SendRequest(CTransaction(rival));
-    EXPECT_TRUE(mempool.exists(payment.GetHash()));
+
+    // Honest peers would be banned for it.
+    SendRequest(forged);
+    SendVotes(forged, 7, 7);
+    EXPECT_TRUE(AsksFor({MSG_TX, uint256S("01")})) << "and for nothing before";
+    EXPECT_FALSE(quicklock.HasTxLockRequest(forged.GetHash()));
+    EXPECT_THAT(Announced(MSG_TXLOCK_REQUEST), IsEmpty());
     chain.Mine(1, {payment});
 }
 
