@@ -1,18 +1,9 @@
 #include "governance/proposal.h"
 
-#include "consensus/blockspacing.h"
-#include "consensus/chainparams.h"
-#include "consensus/heights.h"
-#include "consensus/sporkhooks.h"
-#include "consensus/superblocks.h"
 #include "governance/data.h"
 #include "keys/address.h"
-#include "primitives/amount.h"
-#include "util/money.h"
-#include "util/tinyformat.h"
 
-#include <algorithm>
-#include <cmath>
+#include <cstdint>
 #include <string_view>
 #include <type_traits>
 
@@ -51,33 +42,6 @@ bool CheckURL(std::string_view url)
     return (location.find('[') == location.npos) == (location.find(']') == location.npos);
 }
 
-struct Budgets {
-    int nNextHeight = 0;  // 0: there is no superblock in that time
-    CAmount nNext = 0;
-    CAmount nMost = 0;
-};
-
-// Of the superblocks that can come within so many seconds. Only the first ones are looked at: after
-// the switches of the chain's rules budgets fall.
-Budgets FindBudgets(int nHeight, int64_t nSeconds)
-{
-    constexpr int64_t MAX_BLOCKS = 1'000'000;
-    constexpr int MAX_SUPERBLOCKS = 24;
-    // Mined blocks may come at any pace.
-    const int64_t nBlocks = nHeight + 1 < g_nStartJPOSHeight
-                                ? MAX_BLOCKS
-                                : std::min(nSeconds / g_nAdjacentBlockInterval, MAX_BLOCKS);
-    Budgets found;
-    int nSuperblocks = 0;
-    for (int64_t i = 1; i <= nBlocks && nSuperblocks < MAX_SUPERBLOCKS; ++i) {
-        if (!IsSuperblockHeight(nHeight + i)) continue;
-        const CAmount nBudget = GetSuperblockPaymentsLimit(nHeight + i);
-        if (nSuperblocks++ == 0) found = {static_cast<int>(nHeight + i), nBudget, 0};
-        found.nMost = std::max(found.nMost, nBudget);
-    }
-    return found;
-}
-
 }  // namespace
 
 CProposalValidator::CProposalValidator(const std::string& strDataHex)
@@ -100,39 +64,6 @@ bool CProposalValidator::Validate()
     if (!ValidatePaymentAddress()) return Fail("Invalid payment address");
     if (!ValidateURL()) return Fail("Invalid URL");
     return true;
-}
-
-ProposalOutlook CProposalValidator::GetOutlook(int64_t nTime, int nHeight) const
-{
-    const int64_t nEnd = objJSON["end_epoch"].get_int64();
-    if (nEnd <= nTime) return {.obstacle = "it has ended already (end_epoch)"};
-    const int64_t nSeconds = nEnd - std::max<int64_t>(nTime, 0);
-    const Budgets budgets = FindBudgets(nHeight, nSeconds);
-    if (budgets.nNextHeight == 0) {
-        return {.obstacle = "it ends before the next superblock can come (end_epoch)"};
-    }
-    const double amount = std::round(objJSON["payment_amount"].get_real() * COIN);
-    if (amount > budgets.nMost) {
-        return {.obstacle = tinyformat::format(
-                    "no superblock pays more than %s, and it asks for %s (payment_amount)",
-                    FormatMoney(budgets.nMost), objJSON["payment_amount"].getValStr())};
-    }
-
-    ProposalOutlook outlook;
-    const int64_t nSpacing =
-        Params().GetConsensus().nPowBlockSpacing / ConvertBlockConfirmationsByHeight(nHeight);
-    if ((budgets.nNextHeight - nHeight) * nSpacing > nSeconds) {
-        outlook.warnings.push_back("It ends before the next superblock is expected");
-    }
-    if (amount > budgets.nNext) {
-        outlook.warnings.push_back(
-            tinyformat::format("The next superblock, at height %d, pays %s at most",
-                               budgets.nNextHeight, FormatMoney(budgets.nNext)));
-    }
-    if (!IsSporkActive(SPORK_9_SUPERBLOCKS_ENABLED)) {
-        outlook.warnings.push_back("Superblocks are switched off at present");
-    }
-    return outlook;
 }
 
 bool CProposalValidator::Fail(const std::string& message)

@@ -2,16 +2,8 @@
 
 #include <univalue.h>
 
-#include <cstdint>
 #include <optional>
 #include <string>
-#include <vector>
-
-// What speaks against paying the fee for a proposal.
-struct ProposalOutlook {
-    std::string obstacle;               // no superblock can pay it; or nothing
-    std::vector<std::string> warnings;  // what may still change
-};
 
 // Checks the attributes of a budget proposal before its author pays for it. The network does not
 // ask for this. Throws nothing.
@@ -24,8 +16,6 @@ public:
     bool Validate();
     // Everything found so far; each text ends with a semicolon.
     const std::string& GetErrorMessages() const { return strErrorMessages; }
-    // For a valid proposal, on a chain of that height.
-    ProposalOutlook GetOutlook(int64_t nTime, int nHeight) const;
 
 private:
     bool ValidateName();

@@ -103,8 +103,8 @@ class Governance(framework.NodeTest):
         self.assertEqual(controller.gobject("check", data)["Object status"], "OK")
         for words in {"end_epoch": net.time}, {"payment_amount": 1e6}:
             hopeless = data_of("proposal", **{**json.loads(bytes.fromhex(data))[0][1], **words})
-            for command in ("check",), ("prepare", "0", "1", str(net.time)):
-                self.assertRPCError(-8, "can never be paid", controller.gobject, *command, hopeless)
+            self.assertRPCError(-8, "cannot pay the proposal", controller.gobject, "prepare", "0",
+                                "1", str(net.time), hopeless)
         fields = ("0", "1", str(net.time), data)
         self.submission = ("submit", *fields, controller.gobject("prepare", *fields))
         self.assertRPCError(-32603, "rejected -- try again later", controller.gobject,

@@ -1,7 +1,5 @@
-#include "consensus/superblocks.h"
 #include "fixture.h"
 #include "governance/proposal.h"
-#include "util/money.h"
 
 namespace
 {
@@ -14,16 +12,11 @@ std::string ErrorsOf(const std::string& data)
     return validator.GetErrorMessages();
 }
 
-// A good proposal with some members replaced: the first of two equal keys counts.
-std::string ProposalWith(const std::string& members)
-{
-    std::string json = DecodeGovernanceData(ProposalData());
-    return HexStr(json.insert(json.find('{') + 1, members + ","));
-}
-
+// Of a good proposal with one member replaced: the first of two equal keys counts.
 std::string ErrorsWith(const std::string& key, const std::string& value)
 {
-    return ErrorsOf(ProposalWith('"' + key + "\":" + value));
+    std::string json = DecodeGovernanceData(ProposalData());
+    return ErrorsOf(HexStr(json.insert(json.find('{') + 1, '"' + key + "\":" + value + ",")));
 }
 
 TEST(ProposalValidator, NamesWhatIsWrong)
@@ -63,33 +56,6 @@ TEST(ProposalValidator, NamesWhatIsWrong)
     const std::string whole = ProposalData();
     EXPECT_THAT(ErrorsOf(whole.substr(0, whole.size() - 2)),
                 testing::EndsWith(";JSON parsing error;"));
-}
-
-TEST(ProposalValidator, TellsWhatNoSuperblockCanPay)
-{
-    SelectParams("main");
-    constexpr int64_t NOW = 1'800'000'000;
-    constexpr int SUPERBLOCK = 36 * 83080;  // its budget is not exact as a double
-    const std::string budget = FormatMoney(GetSuperblockPaymentsLimit(SUPERBLOCK));
-    const std::string switchedOff = "Superblocks are switched off at present";
-    const std::tuple<int64_t, std::string, std::string> cases[] = {
-        {NOW, "1", "it has ended already (end_epoch)"},
-        {NOW + 100 * 28 - 1, "1", "it ends before the next superblock can come (end_epoch)"},
-        {NOW + 100 * 28, "1", "It ends before the next superblock is expected" + switchedOff},
-        {NOW + 100 * 30, "1", switchedOff},
-        {NOW + 1'000'000'000, "1000000",
-         "no superblock pays more than " + budget + ", and it asks for 1000000 (payment_amount)"},
-        {std::numeric_limits<int64_t>::max(), budget, switchedOff},
-    };
-    for (const auto& [end, amount, expected] : cases) {
-        CProposalValidator validator(
-            ProposalWith("\"end_epoch\":" + std::to_string(end) + ",\"payment_amount\":" + amount));
-        ASSERT_TRUE(validator.Validate());
-        const ProposalOutlook outlook = validator.GetOutlook(NOW, SUPERBLOCK - 100);
-        std::string text = outlook.obstacle;
-        for (const std::string& warning : outlook.warnings) text += warning;
-        EXPECT_EQ(text, expected) << end << " " << amount;
-    }
 }
 
 }  // namespace

@@ -68,7 +68,7 @@ TEST_F(GovernanceCommands, AnswerBadInputWithTheirOwnTexts)
         {{"Count"}, help},
         {{"count", "x"}, "\"Governance Objects: 0 "},
         {{"check"}, "-8 Correct usage is 'gobject check <data-hex>'"},
-        {{"check", ProposalData()}, R"({"Object status":"OK")"},
+        {{"check", ProposalData()}, R"({"Object status":"OK"})"},
         {{"check", WatchdogData()}, "-8 Invalid object type, only proposals can be validated"},
         {{"check", ProposalData("")}, "-8 Invalid proposal data, error messages:name is empty;"},
         {{"check", tooLong}, "-8 Object data exceeds 16384"},

@@ -2,6 +2,8 @@
 #include "chain/chain.h"
 #include "chain/synchooks.h"
 #include "connections/connman.h"
+#include "consensus/heights.h"
+#include "consensus/superblocks.h"
 #include "governance/manager.h"
 #include "governance/proposal.h"
 #include "governance/triggers.h"
@@ -16,6 +18,7 @@
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/util.h"
+#include "util/money.h"
 #include "wallet/masternode.h"
 #include "wallet/wallet.h"
 
@@ -33,10 +36,6 @@ void RequireGobjectUsage(bool fCorrect, const char* usage)
 namespace
 {
 
-constexpr const char* PAYMENT_OF_PROPOSALS =
-    "Votes alone do not pay a proposal: a masternode must submit a trigger that lists its payment "
-    "for the next superblock, and the trigger needs votes for funding of its own";
-
 // Refuses what no peer would take, before anything is paid for it.
 const std::string& DataFromValue(const UniValue& value)
 {
@@ -53,22 +52,31 @@ const std::string& DataFromValue(const UniValue& value)
     return data;
 }
 
-CProposalValidator RequireValidProposal(const CGovernanceObject& proposal)
+void RequireValidProposal(const CGovernanceObject& proposal)
 {
     CProposalValidator validator(proposal.GetDataAsHex());
-    if (validator.Validate()) return validator;
+    if (validator.Validate()) return;
     throw JSONRPCError(RPC_INVALID_PARAMETER,
                        "Invalid proposal data, error messages:" + validator.GetErrorMessages());
 }
 
-// For those whose fee is not paid yet. Gives the warnings.
-std::vector<std::string> RequirePayableProposal(const CGovernanceObject& proposal)
+// Refuses a valid one that is hopeless, before its fee is burnt.
+void RequirePayableProposal(const CGovernanceObject& proposal)
 {
-    ProposalOutlook outlook =
-        RequireValidProposal(proposal).GetOutlook(GetAdjustedTime(), g_nChainHeight);
-    if (outlook.obstacle.empty()) return std::move(outlook.warnings);
-    throw JSONRPCError(RPC_INVALID_PARAMETER,
-                       "The proposal can never be paid: " + outlook.obstacle);
+    const UniValue attributes = proposal.GetJSONObject();
+    const int height = GetNextSuperblockHeight(g_nChainHeight);
+    const int64_t time =
+        GetAdjustedTime() + int64_t{height - g_nChainHeight} * g_nAdjacentBlockInterval;
+    const CAmount limit = GetSuperblockPaymentsLimit(height);
+    if (attributes["end_epoch"].get_int64() >= time &&
+        attributes["payment_amount"].get_real() <= static_cast<double>(limit) / COIN) {
+        return;
+    }
+    throw JSONRPCError(
+        RPC_INVALID_PARAMETER,
+        tinyformat::format("The next superblock cannot pay the proposal: it comes at %d or later "
+                           "(end_epoch) and pays %s at most (payment_amount)",
+                           time, FormatMoney(limit)));
 }
 
 void RequirePayableTrigger(const CGovernanceObject& trigger)
@@ -109,12 +117,9 @@ UniValue Check(const UniValue& params)
         throw JSONRPCError(RPC_INVALID_PARAMETER,
                            "Invalid object type, only proposals can be validated");
     }
-    UniValue warnings(UniValue::VARR);
-    for (const std::string& warning : RequirePayableProposal(object)) warnings.push_back(warning);
+    RequireValidProposal(object);
     UniValue result(UniValue::VOBJ);
     PushKey(result, "Object status", "OK");
-    if (!warnings.empty()) PushKey(result, "warnings", warnings);
-    PushKey(result, "payment", PAYMENT_OF_PROPOSALS);
     return result;
 }
 
@@ -282,7 +287,10 @@ UniValue gobject(const UniValue& params, bool fHelp)
     for (const Subcommand& subcommand : SUBCOMMANDS) {
         help += tinyformat::format("  %-19s- %s\n", subcommand.word, subcommand.description);
     }
-    throw std::runtime_error(help + "\n" + PAYMENT_OF_PROPOSALS + ".\n");
+    throw std::runtime_error(
+        help +
+        "\nVotes alone do not pay a proposal: a masternode must submit a trigger that lists its "
+        "payment for the next superblock, and the trigger needs votes for funding of its own.\n");
 }
 
 const CRPCCommand commands[] = {
