@@ -12,7 +12,8 @@ inline constexpr size_t MAX_GOVERNANCE_DATA_SIZE = 16384;
 
 // The bytes as far as the text is hexadecimal.
 std::string DecodeGovernanceData(const std::string& strDataHex);
-// Neither the text nor what it stands for has a byte above 127, so that both can be shown in JSON.
+// Neither the text nor what it stands for has a byte above 127. Earlier versions punish whoever
+// passes on other data, again and again once there are votes on it.
 bool IsAsciiGovernanceData(const std::string& strDataHex);
 // Throws a standard exception unless the whole document is well-formed and has that shape.
 UniValue ParseGovernanceAttributes(const std::string& strDataHex);

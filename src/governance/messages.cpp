@@ -138,7 +138,10 @@ void CGovernanceManager::ReceiveObject(CNode* from, const CGovernanceObject& obj
             break;
         case ObjectValidity::INVALID:
             logInvalid(validity.strError);
-            Misbehaving(from->id, GOVERNANCE_PENALTY);
+            // Other programs take more than ASCII, and an honest peer would be banned in the end.
+            if (IsAsciiGovernanceData(object.GetDataAsHex())) {
+                Misbehaving(from->id, GOVERNANCE_PENALTY);
+            }
             break;
     }
 }

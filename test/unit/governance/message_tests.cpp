@@ -112,6 +112,14 @@ TEST_F(GovernanceMessage, CopiesOfAnObjectAreRefusedAndTheRealOneIsTaken)
     EXPECT_TRUE(IsStored(real.GetHash()));
 }
 
+TEST_F(GovernanceMessage, AProposalInOtherCharactersIsRefusedWithoutPunishment)
+{
+    const CGovernanceObject proposal(uint256(), 1, 1, uint256(), ProposalData("\xc3\xa9"));
+    Offer(*peer, proposal);
+    EXPECT_FALSE(IsStored(proposal.GetHash()));
+    EXPECT_EQ(Score(), 0);
+}
+
 TEST_F(GovernanceMessage, CopiesOfAVoteAreRefusedAndTheRealOneIsTaken)
 {
     const CGovernanceVote real = SignedVote(mns[1], StoreTrigger());
