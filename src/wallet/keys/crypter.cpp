@@ -277,6 +277,13 @@ bool CCryptoKeyStore::AddCryptedKey(const CPubKey& vchPubKey,
     return true;
 }
 
+std::vector<unsigned char> CCryptoKeyStore::GetCryptedSecret(const CKeyID& address) const
+{
+    LOCK(cs_KeyStore);
+    const auto found = mapCryptedKeys.find(address);
+    return found == mapCryptedKeys.end() ? std::vector<unsigned char>() : found->second.second;
+}
+
 bool CCryptoKeyStore::HaveKey(const CKeyID& address) const
 {
     LOCK(cs_KeyStore);

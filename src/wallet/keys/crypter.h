@@ -111,6 +111,8 @@ public:
     // Takes an encrypted key as it is. The wallet overrides it to write its file, too.
     virtual bool AddCryptedKey(const CPubKey& vchPubKey,
                                const std::vector<unsigned char>& vchCryptedSecret);
+    // Empty for a key that is not encrypted.
+    std::vector<unsigned char> GetCryptedSecret(const CKeyID& address) const;
 
     // Encrypts all keys of a plain store. After a failure some are encrypted and all are still
     // there in the clear: the caller gives up this store.

@@ -57,13 +57,19 @@ std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
 {
     LOCK(wallet.cs_wallet);
+    const bool fSameForm = wallet.IsCrypted() == other.IsCrypted();
     CHDChain own, chain;
     wallet.GetHDChain(own);
-    if (other.GetHDChain(chain) && chain.GetID() != own.GetID()) return false;
+    if (other.GetHDChain(chain) &&
+        (chain.GetID() != own.GetID() || (fSameForm && chain.GetSeed() != own.GetSeed()))) {
+        return false;
+    }
     std::set<CKeyID> keys;
     other.GetKeys(keys);
-    return std::all_of(keys.begin(), keys.end(),
-                       [&](const CKeyID& id) { return wallet.HaveKey(id); });
+    return std::all_of(keys.begin(), keys.end(), [&](const CKeyID& id) {
+        return wallet.HaveKey(id) &&
+               (!fSameForm || wallet.GetCryptedSecret(id) == other.GetCryptedSecret(id));
+    });
 }
 
 // Damaged keys count as not held, but their records are in the wallet's file and in each copy.

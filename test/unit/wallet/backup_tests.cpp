@@ -238,6 +238,36 @@ TEST_F(BackupTest, WhatTheWalletHasLostStaysInTheBackups)
     }
 }
 
+// It goes by the same name as the sound one.
+TEST_F(BackupTest, TheLastSoundCopyOfADamagedSecretStays)
+{
+    nWalletBackups = 1;
+    const fs::path sound = backups / "wallet.dat.2001-02-01-00-00";
+    fs::create_directories(backups);
+    for (const bool fSeed : {false, true}) {
+        SCOPED_TRACE(fSeed);
+        if (fSeed) {
+            Close();
+            CWallet::Flush(true);
+            fs::remove(GetDataDir() / "wallet.dat");
+            fs::remove(sound);
+            Load();
+            wallet->GenerateNewHDChain();
+            ASSERT_TRUE(wallet->TopUpKeyPool());
+        }
+        ASSERT_TRUE(fSeed || wallet->EncryptWallet("passphrase"));
+        ASSERT_TRUE(BackupWallet(*wallet, sound));
+        CHDChain chain;
+        wallet->GetHDChain(chain);
+        chain.SetSeed(SecureVector(64, 7), false);
+        const std::pair name(std::string("ckey"), pubkey);
+        EXPECT_TRUE(fSeed ? CWalletDB("wallet.dat").WriteHDChain(chain)
+                          : CWalletDB("wallet.dat").Write(name, std::vector<unsigned char>(48)));
+        EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error)) << warning;
+        EXPECT_TRUE(fs::exists(sound));
+    }
+}
+
 // The lost part may have held other keys.
 TEST_F(BackupTest, ADamagedBackupStays)
 {
