@@ -26,7 +26,6 @@
 #include "wallet/keys/hdkeys.h"
 #include "wallet/keys/keepass.h"
 #include "wallet/storage/backup.h"
-#include "wallet/storage/filekeys.h"
 #include "wallet/storage/walletdb.h"
 
 #include <boost/thread/thread.hpp>
@@ -263,19 +262,6 @@ bool SetUpNewWallet()
     return BackUp(pwalletMain);
 }
 
-// Removes unencrypted copies if a kill kept the encryption from it.
-void ReplacePendingCopies()
-{
-    if (!CWalletDB(WalletFileName(), "r").Exists(COPIES_PENDING)) return;
-    std::string warning;
-    for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
-        warning += (warning.empty() ? "" : "\n") +
-                   tinyformat::format(
-                       _("This file may show unencrypted keys and was not removed: %s"), path);
-    }
-    if (!warning.empty()) InitWarning(warning);
-}
-
 bool CheckKind()
 {
     if (!IsArgSet("-usehd")) return true;
@@ -382,7 +368,6 @@ bool LoadWallet(StartUp&)
         if (!CheckLoaded(pwalletMain->LoadWallet(firstRun)) || !Upgrade(firstRun)) return false;
         if (!(firstRun ? SetUpNewWallet() : CheckKind() && EnsureDefaultKey())) return false;
         WarnOfOtherSeed();
-        ReplacePendingCopies();
     } catch (const std::exception& e) {
         return InitError(e.what());
     }

@@ -1,5 +1,4 @@
 """An encrypted wallet on a real node: it pays only while it is unlocked, and starts locked."""
-import tarfile
 import unittest
 
 import framework
@@ -72,44 +71,19 @@ class EncryptionTest(framework.NodeTest):
             node.walletlock()
             self.assertLocked(node)
 
-    def test_no_automatic_backup_keeps_the_keys_in_the_clear(self):
-        words = " ".join(["abandon"] * 11 + ["about"])
-        stranger = self.node()
-        stranger.start()
-        stranger.stop()
+    def test_copies_from_before_stay_with_their_owner(self):
+        """The passphrase may be another one than he meant."""
         node = self.node("-usehd", "-createwalletbackups=5")
-        node.start(f"-mnemonic={words}")
-        backups = node.chaindir / "backups"
-        foreign = backups / "wallet.dat.2001-01-01-00-00"
-        foreign.write_bytes((stranger.chaindir / "wallet.dat").read_bytes())
-
-        def showing_the_words():
-            return framework.files_with(node.datadir, words.encode())
-
-        [plain] = set(backups.iterdir()) - {foreign}
-        # They hold the only copy of another wallet.
-        archives = [backups / "all-my-wallets.tar", node.chaindir / "wallet.all.bak",
-                    node.chaindir / "database" / "wallets.tar"]
-        for path in archives:
-            with tarfile.open(path, "w") as archive:
-                archive.add(plain, "wallet.dat")
-                archive.add(__file__, "savings.dat")
-
-        self.assertIn(backups, [path.parent for path in showing_the_words()])
-        reply = node.encryptwallet(SECRET)
-        self.assertEqual(node.wait(), 0)
-        self.assertIn("older copies of the wallet file can still spend", reply)
-        self.assertEqual(reply.count("was not removed"), 4)
-        for path in (foreign, *archives):
-            self.assertIn(str(path), reply)
-        self.assertEqual(sorted(showing_the_words()), sorted(archives))
-
-        [encrypted] = set(backups.iterdir()) - {foreign, *archives}
-        self.assertTrue(foreign.exists())
-        encrypted.replace(node.chaindir / "wallet.dat")
         node.start()
-        node.walletpassphrase(SECRET, 100)
-        self.assertEqual(node.dumphdinfo()["mnemonic"], words)
+        address = node.getnewaddress()
+        backups = node.chaindir / "backups"
+        [copy] = backups.iterdir()
+        reply = node.encryptwallet("correct hrose")
+        self.assertEqual(node.wait(), 0)
+        self.assertIn(f"open without the passphrase, also those in {backups} and", reply)
+        copy.replace(node.chaindir / "wallet.dat")
+        node.start()
+        self.assertTrue(node.dumpprivkey(address))
 
 
 if __name__ == "__main__":

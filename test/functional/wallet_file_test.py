@@ -1,18 +1,13 @@
 """The wallet's file and its copies outlive crashes, damage and mistakes."""
-import contextlib
 import fcntl
-import http.client
 import os
 import shutil
-import struct
-import threading
 import time
 
 import framework
 from framework import wait_until
 
 SECRET = "correct horse battery staple"
-KEY = bytes.fromhex("3081d30201010420")  # the beginning of a stored key that is not encrypted
 BASE58 = "123456789ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz"
 
 
@@ -389,103 +384,6 @@ class WalletFileTest(framework.NodeTest):
         node.start()
         self.assertEqual([node.gettransaction(txid)["comment"] for txid in paid],
                          [f"lunch {i}" for i in range(5)])
-
-    def test_encryption_leaves_no_key_in_the_clear(self):
-        node = self.victim
-        stick = self.root / "stick"
-        stick.mkdir()
-        node.start("-wallet=former.dat")
-        node.restart()
-        address = node.getnewaddress()
-        key = node.dumpprivkey(address)
-        node.stop()
-        self.file.rename(stick / "wallet.dat")
-        self.file.symlink_to(stick / "wallet.dat")
-        os.link(stick / "wallet.dat", stick / "second name")
-
-        clear = (stick / "wallet.dat").read_bytes()
-        logs = node.chaindir / "database.1500000000.bak"
-        logs.mkdir()
-        chosen = self.root / "chosen"
-        chosen.mkdir()
-        ours = [node.chaindir / "wallet.1500000000.bak", logs / "log.0000000001",
-                node.chaindir / "wallet.dat.rewrite", self.backups / "old-name.dat.1",
-                chosen / "wallet.dat.2020-01-01-00-00"]
-        for file in ours:
-            file.write_bytes(clear)
-        ours[0].write_bytes(b"\x5a" * 4096 + clear[4096:])
-        named = [node.chaindir / "former.dat", node.chaindir / "my own copy"]
-        named[1].write_bytes(clear)
-        (chosen / "link").symlink_to(named[1])
-        named.append(chosen / "link")
-        named += self.backups.glob("former.dat.*")
-        self.assertEqual(len(named), 4)
-
-        node.start(f"-walletbackupsdir={chosen}")
-        named.append(node.chaindir / "dump.txt")
-        node.dumpwallet(str(named[-1]))
-        named.append(f"{self.file} (under its other names)")
-        reply = node.encryptwallet(SECRET)
-        self.assertEqual(node.wait(), 0)
-        self.assertEqual(set(reply.splitlines()[1:]), {
-            f"This file may show unencrypted keys and was not removed: {file}" for file in named})
-        self.assertEqual([file for file in ours if file.exists()], [])
-        self.assertTrue(self.file.is_symlink())
-        node.start()
-        node.walletpassphrase(SECRET, 100)
-        self.assertEqual(node.dumpprivkey(address), key)
-
-    def test_no_backup_stays_for_what_is_left_of_records_that_moved(self):
-        """Half overwritten, a key of the wallet looks like that of another one."""
-        node = self.victim
-        node.start()
-        node.stop()
-        [backup] = self.backups.iterdir()
-        pages = bytearray(backup.read_bytes())
-        for page in range(0, len(pages), 4096):
-            entries, records = struct.unpack_from("<HH", pages, page + 20)
-            if pages[page + 25] == 5 and records - 26 - 2 * entries > 40:
-                pages[page + records - 40:page + records] = KEY + bytes(range(32))
-        self.assertIn(KEY + bytes(range(32)), pages)
-        backup.write_bytes(pages)
-        node.start()
-        self.assertNotIn("was not removed", node.encryptwallet(SECRET))
-        self.assertEqual(node.wait(), 0)
-        for backup in self.backups.iterdir():
-            self.assertNotIn(KEY, backup.read_bytes())
-
-    def test_a_kill_after_the_encryption_leaves_no_key_in_the_clear(self):
-        node = self.victim
-        node.start("-usehd=1")
-        seed = bytes.fromhex(node.dumphdinfo()["hdseed"])
-        node.stop()
-        copy = node.chaindir / "my own copy"
-        shutil.copy(self.file, copy)
-        [backup] = self.backups.iterdir()
-        self.assertIn(seed, backup.read_bytes())
-        node.start()
-        # The search for copies takes longer than the kill, as it has to read this one too.
-        huge = node.chaindir / "huge"
-        huge.touch()
-        os.truncate(huge, 1 << 40)
-
-        def encrypt():
-            with contextlib.suppress(OSError, http.client.HTTPException):
-                node.encryptwallet(SECRET)
-
-        encryption = threading.Thread(target=encrypt)
-        encryption.start()
-        wait_until(lambda: "CDB::Rewrite: Rewriting" in node.log(), "the encryption", step=0.001)
-        node.process.kill()
-        encryption.join()
-        node.wait()
-        huge.unlink()
-        node.start()
-        self.assertIn(f"This file may show unencrypted keys and was not removed: {copy}",
-                      node.stderr())
-        self.assertEqual(framework.files_with(node.chaindir, seed), [copy])
-        node.restart()
-        self.assertNotIn(str(copy), node.stderr())
 
 
 if __name__ == "__main__":

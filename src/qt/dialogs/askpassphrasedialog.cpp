@@ -194,8 +194,8 @@ void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureSt
                      tr("Yes"), tr("Cancel"), Qt::RichText)) {
         return reject();
     }
-    if (std::vector<std::string> clearBackups; runEncryption(passphrase, clearBackups)) {
-        reportEncrypted(clearBackups);
+    if (runEncryption(passphrase)) {
+        reportEncrypted();
         QApplication::quit();
     } else {
         reportFailure(
@@ -205,8 +205,7 @@ void AskPassphraseDialog::encrypt(const SecureString& passphrase, const SecureSt
     QDialog::accept();
 }
 
-bool AskPassphraseDialog::runEncryption(const SecureString& passphrase,
-                                        std::vector<std::string>& clearBackups)
+bool AskPassphraseDialog::runEncryption(const SecureString& passphrase)
 {
     QMessageBox encryptingBox(QMessageBox::Information, tr("Encrypt wallet"),
                               tr("Encrypting the wallet, this may take a few minutes to complete, "
@@ -221,7 +220,6 @@ bool AskPassphraseDialog::runEncryption(const SecureString& passphrase,
         const bool wasEncrypted = wallet->IsCrypted();
         try {
             encrypted = wallet->EncryptWallet(passphrase);
-            if (encrypted) clearBackups = ReplaceUnencryptedBackups(*wallet);
         } catch (const std::exception& e) {
             LogPrintMessage("Encrypting the wallet: %s\n", e.what());
             // The user must not believe that the passphrase can be forgotten.
@@ -237,15 +235,8 @@ bool AskPassphraseDialog::runEncryption(const SecureString& passphrase,
     return encrypted;
 }
 
-void AskPassphraseDialog::reportEncrypted(const std::vector<std::string>& clearBackups)
+void AskPassphraseDialog::reportEncrypted()
 {
-    // An HD wallet keeps its seed, and with it every key that it will ever use.
-    const QString oldBackups =
-        model->hdEnabled()
-            ? tr("Previous backups of the unencrypted wallet file can still spend all coins of "
-                 "this wallet: destroy them or keep them safe.")
-            : tr("Previous backups of the unencrypted wallet file can still spend all coins that "
-                 "were received before: destroy them or keep them safe.");
     QString text =
         "<qt>" +
         tr("Kova Core will close now to finish the encryption process. Remember that encrypting "
@@ -254,11 +245,7 @@ void AskPassphraseDialog::reportEncrypted(const std::vector<std::string>& clearB
         "<br><br><b>" +
         tr("IMPORTANT: Any previous backups you have made of your wallet file should be replaced "
            "with the newly generated, encrypted wallet file.") +
-        " " + oldBackups + "</b>";
-    for (const std::string& path : clearBackups) {
-        text += "<br><br>" + tr("This file may show unencrypted keys and was not removed: %1")
-                                 .arg(HtmlEscape2(QString::fromStdString(path)));
-    }
+        " " + HtmlEscape2(QString::fromStdString(AdviceOnClearCopies())) + "</b>";
     if (const std::string warning = WarningOfWordsInConfigFile(); !warning.empty()) {
         text += "<br><br>" + HtmlEscape2(QString::fromStdString(warning));
     }

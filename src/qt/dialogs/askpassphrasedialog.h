@@ -5,8 +5,6 @@
 #include <QDialog>
 
 #include <array>
-#include <string>
-#include <vector>
 
 class QCheckBox;
 class QDialogButtonBox;
@@ -51,10 +49,9 @@ private:
     void showCapsLock(bool on);
 
     void encrypt(const SecureString& passphrase, const SecureString& repetition);
-    // Behind a box that the user cannot close. Names the automatic backups that may still show
-    // keys.
-    bool runEncryption(const SecureString& passphrase, std::vector<std::string>& clearBackups);
-    void reportEncrypted(const std::vector<std::string>& clearBackups);
+    // Behind a box that the user cannot close.
+    bool runEncryption(const SecureString& passphrase);
+    void reportEncrypted();
     void changePassphrase(const SecureString& old, const SecureString& passphrase,
                           const SecureString& repetition);
     // Tells the user when they differ, or could not be typed.

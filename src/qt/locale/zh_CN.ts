@@ -401,10 +401,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>正在加密钱包，可能需要几分钟，请耐心等待。</translation>
     </message>
     <message>
-        <source>Previous backups of the unencrypted wallet file can still spend all coins of this wallet: destroy them or keep them safe.</source>
-        <translation>未加密钱包文件的旧备份仍可花费此钱包的全部资金：请销毁或妥善保管这些备份。</translation>
-    </message>
-    <message>
         <source>Kova Core will close now to finish the encryption process. Remember that encrypting your wallet cannot fully protect your kovas from being stolen by malware infecting your computer.</source>
         <translation>Kova Core 即将关闭以完成加密。请记住，加密钱包并不能完全防止电脑中的恶意软件盗取您的 KOVA。</translation>
     </message>
@@ -431,14 +427,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>Warning: The Caps Lock key is on!</source>
         <translation>警告：大写锁定已开启！</translation>
-    </message>
-    <message>
-        <source>Previous backups of the unencrypted wallet file can still spend all coins that were received before: destroy them or keep them safe.</source>
-        <translation>以前未加密的钱包文件备份仍可花费此前收到的所有币：请销毁它们或妥善保管。</translation>
-    </message>
-    <message>
-        <source>This file may show unencrypted keys and was not removed: %1</source>
-        <translation>此文件可能含有未加密的密钥，未被删除：%1</translation>
     </message>
     <message>
         <source>The new passphrase has a line break in its middle, which nobody could type.</source>
@@ -6806,10 +6794,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：有未知版本的区块正在被挖出！可能有未知的规则已生效</translation>
     </message>
     <message>
-        <source>This file may show unencrypted keys and was not removed: %s</source>
-        <translation>此文件可能含有未加密的密钥，未被删除：%s</translation>
-    </message>
-    <message>
         <source>The wallet is encrypted, but its file may still hold old copies of the keys that are not: it could not be rewritten. This will be tried again at the next start. Make sure that there is room on the disk.</source>
         <translation>钱包已加密，但文件无法重写，其中可能仍留有未加密的旧密钥。下次启动时将重试。请确保磁盘有足够的空间。</translation>
     </message>
@@ -7188,6 +7172,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The free coins do not suffice. Others are frozen. They can be spent once they are unfrozen.</source>
         <translation>可用的币不足。其他的币已冻结，解冻后即可花费。</translation>
+    </message>
+    <message>
+        <source>Copies of the wallet from before open without the passphrase, also those in %s and the .bak files in %s: delete them once the wallet opens with it.</source>
+        <translation>以前的钱包副本无需密码即可打开，%s 中的副本和 %s 中的 .bak 文件也是如此：确认钱包能用密码打开后，请将它们删除。</translation>
     </message>
     <message>
         <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>

@@ -401,10 +401,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <translation>正在加密錢包，可能需要幾分鐘，請耐心等待。</translation>
     </message>
     <message>
-        <source>Previous backups of the unencrypted wallet file can still spend all coins of this wallet: destroy them or keep them safe.</source>
-        <translation>未加密錢包檔案的舊備份仍可花費此錢包的全部資金：請銷毀或妥善保管這些備份。</translation>
-    </message>
-    <message>
         <source>Kova Core will close now to finish the encryption process. Remember that encrypting your wallet cannot fully protect your kovas from being stolen by malware infecting your computer.</source>
         <translation>Kova Core 即將關閉以完成加密。請記住，加密錢包並不能完全防止電腦中的惡意軟體盜取您的 KOVA。</translation>
     </message>
@@ -431,14 +427,6 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     <message>
         <source>Warning: The Caps Lock key is on!</source>
         <translation>警告：大寫鎖定已開啟！</translation>
-    </message>
-    <message>
-        <source>Previous backups of the unencrypted wallet file can still spend all coins that were received before: destroy them or keep them safe.</source>
-        <translation>以前未加密的錢包檔案備份仍可花費此前收到的所有幣：請銷毀它們或妥善保管。</translation>
-    </message>
-    <message>
-        <source>This file may show unencrypted keys and was not removed: %1</source>
-        <translation>此檔案可能含有未加密的金鑰，未被刪除：%1</translation>
     </message>
     <message>
         <source>The new passphrase has a line break in its middle, which nobody could type.</source>
@@ -6806,10 +6794,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：有未知版本的區塊正在被挖出！可能有未知的規則已生效</translation>
     </message>
     <message>
-        <source>This file may show unencrypted keys and was not removed: %s</source>
-        <translation>此檔案可能含有未加密的金鑰，未被刪除：%s</translation>
-    </message>
-    <message>
         <source>The wallet is encrypted, but its file may still hold old copies of the keys that are not: it could not be rewritten. This will be tried again at the next start. Make sure that there is room on the disk.</source>
         <translation>錢包已加密，但檔案無法重寫，其中可能仍留有未加密的舊金鑰。下次啟動時將重試。請確保磁碟有足夠的空間。</translation>
     </message>
@@ -7188,6 +7172,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>The free coins do not suffice. Others are frozen. They can be spent once they are unfrozen.</source>
         <translation>可用的幣不足。其他的幣已凍結，解凍後即可花費。</translation>
+    </message>
+    <message>
+        <source>Copies of the wallet from before open without the passphrase, also those in %s and the .bak files in %s: delete them once the wallet opens with it.</source>
+        <translation>以前的錢包副本無需密碼即可開啟，%s 中的副本和 %s 中的 .bak 檔案也是如此：確認錢包能用密碼開啟後，請將它們刪除。</translation>
     </message>
     <message>
         <source>There are backups of the wallet in %s. To use one, end Kova Core, move %s to another folder and copy the backup to its place.</source>

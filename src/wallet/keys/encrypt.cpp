@@ -3,18 +3,15 @@
 #include "crypto/hash.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "util/paths.h"
 #include "util/random.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/translation.h"
 #include "wallet/keys/keepass.h"
 #include "wallet/storage/backup.h"
-#include "wallet/storage/filekeys.h"
 #include "wallet/storage/store.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <set>
 #include <stdexcept>
 #include <tuple>
@@ -76,14 +73,6 @@ static bool OpenMasterKey(const CMasterKey& record, const SecureString& passphra
                crypter.Decrypt(record.vchCryptedKey, vMasterKey) &&
                vMasterKey.size() == WALLET_CRYPTO_KEY_SIZE;
     });
-}
-
-// The rewritten file takes the place of one hard link only.
-static bool HasOtherNames(const std::string& strFile)
-{
-    std::error_code error;
-    const uintmax_t nNames = std::filesystem::hard_link_count(GetDataDir() / strFile, error);
-    return !error && nNames > 1;
 }
 
 using Records = std::vector<std::pair<CDataStream, CDataStream>>;
@@ -240,7 +229,6 @@ bool CWallet::StoreEncrypted(const EncryptedCopy& copy, const SecureVector& vMas
         const bool stored = Store([&](CWalletDB& walletdb) {
             return walletdb.WriteMasterKey(nMasterKeyMaxID + 1, record) &&
                    walletdb.Write(REWRITE_PENDING, true) &&
-                   walletdb.Write(COPIES_PENDING, HasOtherNames(strWalletFile)) &&
                    EncryptDamagedKeys(damaged, vMasterKey, walletdb) &&
                    std::ranges::all_of(
                        copy.Keys(), [&](const auto& entry) { return writeKey(walletdb, entry); }) &&

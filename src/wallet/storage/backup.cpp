@@ -223,7 +223,16 @@ std::string LeadToBackups(const fs::path& wallet)
     return "";
 }
 
-fs::path NewBackupPath(const std::string& strFile)
+std::string AdviceOnClearCopies()
+{
+    return tinyformat::format(
+        _("Copies of the wallet from before open without the passphrase, also those in %s and the "
+          ".bak files in %s: delete them once the wallet opens with it."),
+        GetBackupsDir().string(), GetDataDir().string());
+}
+
+// For a backup that is made now. One of the same minute stays: it may be another wallet's.
+static fs::path NewBackupPath(const std::string& strFile)
 {
     const fs::path first =
         GetBackupsDir() / (strFile + DateTimeStrFormat(".%Y-%m-%d-%H-%M", GetTime()));

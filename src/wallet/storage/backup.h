@@ -30,9 +30,6 @@ std::vector<std::filesystem::path> ListBackups(const std::filesystem::path& dire
                                                const std::string& strFile);
 // A line for the user on where there are backups of the wallet; empty when there are none.
 std::string LeadToBackups(const std::filesystem::path& wallet);
-// For a backup of the file that is made now. One of the same minute stays: it may be another
-// wallet's.
-std::filesystem::path NewBackupPath(const std::string& strFile);
 
 // Makes a dated copy, and removes the oldest ones unless they have keys that this one lacks.
 // Without a wallet the named file is copied, which must be sound, unless the newest backup equals
@@ -41,8 +38,5 @@ std::filesystem::path NewBackupPath(const std::string& strFile);
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                       std::string& strBackupWarning, std::string& strBackupError);
 
-// In clearcopies.cpp. For a wallet that was just encrypted: removes the files in the data directory
-// and among the backups that show its keys, once an encrypted backup is on the disk. Gives the
-// paths of those that may still show keys: of another wallet, not made by this program, archives,
-// unreadable, or not to be removed.
-std::vector<std::string> ReplaceUnencryptedBackups(CWallet& wallet);
+// What the owner of a wallet that was just encrypted should do about the copies from before.
+std::string AdviceOnClearCopies();

@@ -4,13 +4,8 @@
 
 #include <filesystem>
 #include <memory>
-#include <string>
 
 class CWallet;
-
-// A record of the wallet file, from its encryption until ReplaceUnencryptedBackups has run. True
-// when the file had more than one name.
-inline const std::string COPIES_PENDING = "copiespending";
 
 // A wallet in memory with the keys and the seed that can be read in a wallet file, even in a
 // damaged one, and with nothing else. Null when that is no wallet file or nothing can be read.
@@ -24,10 +19,3 @@ bool HoldsKeysOf(const CWallet& wallet, const CWallet& other);
 // Whether the file may be the only copy of another wallet, or a newer one of this. True for a
 // wallet file that cannot be read.
 bool HasOtherKeys(const std::filesystem::path& file, const CWallet& wallet);
-
-enum class ClearSecrets { NONE, HELD, FOREIGN };
-
-// Looks for private keys and seeds that are not encrypted in the bytes of any file: wallet files
-// keep them in unused pages as well, and logs repeat what was written. HELD when the wallet has all
-// of them. Throws std::runtime_error when the file cannot be read, or when the program is to end.
-ClearSecrets FindClearSecrets(const std::filesystem::path& file, const CWallet& wallet);

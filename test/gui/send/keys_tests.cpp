@@ -6,7 +6,6 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
-#include <QFile>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
@@ -57,14 +56,8 @@ protected:
 TEST_F(KeysTest, EncryptsTheWalletAndQuits)
 {
     expectBox("Make sure to encrypt your wallet");
-    start({"-usehd=1", "-createwalletbackups=10"});
+    start({"-usehd=1"});
     ASSERT_TRUE(waitForDialogs());
-    const QString otherWallet = path("data/regtest/backups/wallet.dat.2020-01-01-00-00");
-    QFile file(otherWallet);
-    // The beginning of a private key that is not this wallet's.
-    const QByteArray key = QByteArray::fromHex("3081d30201010420") + QByteArray(32, 'k');
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(key) > 0);
-    file.close();
 
     auto dialog = open(AskPassphraseDialog::Encrypt);
     screenshot("encrypt", dialog.get());
@@ -81,11 +74,7 @@ TEST_F(KeysTest, EncryptsTheWalletAndQuits)
     expectBox("LOSE ALL OF YOUR KOVA", "Yes");
     // The box that asks for patience may be gone before the test sees it.
     expectDialog([&](QWidget* box) {
-        expectBox(
-            "destroy them or keep them safe.</b><br><br>This file may show unencrypted keys and "
-            "was not removed: " +
-                otherWallet + "</qt>",
-            "OK");
+        expectBox("without the passphrase, also those in " + path("data/regtest/backups"), "OK");
         if (box->objectName() != "encryptingBox") return;
         EXPECT_FALSE(box->close());
         EXPECT_TRUE(waitUntil([&] { return !box->isVisible(); }));

@@ -10,8 +10,6 @@
 
 #include <gmock/gmock.h>
 
-#include <boost/interprocess/sync/file_lock.hpp>
-
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -157,21 +155,6 @@ TEST_F(EncryptTest, NoSecretIsLeftInAnyFile)
     Close();
     CWallet::Flush(true);
     EXPECT_TRUE(FilesWith(secret).empty());
-}
-
-// It ends when the process closes the file.
-TEST_F(EncryptTest, TheSearchForCopiesLeavesTheLockOfTheDataDirectory)
-{
-    const std::filesystem::path file = GetDataDir() / ".lock";
-    std::ofstream(file).close();
-    boost::interprocess::file_lock lock(file.c_str());
-    ASSERT_TRUE(lock.try_lock());
-    EXPECT_TRUE(ReplaceUnencryptedBackups(*wallet).empty());
-    const pid_t other = fork();
-    if (other == 0) _exit(boost::interprocess::file_lock(file.c_str()).try_lock());
-    int status;
-    ASSERT_EQ(waitpid(other, &status, 0), other);
-    EXPECT_EQ(status, 0) << "another process got it";
 }
 
 TEST_F(EncryptTest, AMissedRewriteIsMadeUpFor)

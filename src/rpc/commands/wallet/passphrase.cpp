@@ -273,7 +273,7 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
             HelpExampleRpc("encryptwallet", "\"my pass phrase\""));
     }
     if (fHelp) return true;
-    // No lock: there may be large files to search, and KeePass may wait for its user.
+    // No lock: KeePass may wait for its user.
     EnsureNotCrypted();
     const SecureString passphrase = PassphraseFromValue(params[0]);
     if (passphrase.empty()) {
@@ -292,16 +292,10 @@ static UniValue encryptwallet(const UniValue& params, bool fHelp)
     }
     std::string reply =
         "Wallet encrypted; Kova Core server stopping, restart to run with encrypted wallet. ";
-    reply += pwalletMain->IsHDEnabled()
-                 ? "The HD seed stays the same, so older copies of the wallet file can still spend "
-                   "all its coins: destroy them or keep them safe. "
-                 : "The keypool has been flushed. ";
-    reply += "You need to make a new backup.";
+    if (!pwalletMain->IsHDEnabled()) reply += "The keypool has been flushed. ";
+    reply += "You need to make a new backup.\n" + AdviceOnClearCopies();
     if (GetBoolOption("-keepass") && !IsInKeePass(passphrase)) {
         reply += "\nKeePass does not have the passphrase: keep it yourself.";
-    }
-    for (const std::string& path : ReplaceUnencryptedBackups(*pwalletMain)) {
-        reply += "\nThis file may show unencrypted keys and was not removed: " + path;
     }
     if (MayShowOldKeys(pwalletMain->strWalletFile)) {
         reply +=
