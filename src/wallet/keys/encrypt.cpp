@@ -199,7 +199,7 @@ bool CWallet::EncryptWallet(const SecureString& strWalletPassphrase)
         TakeOver(copy);
         mapMasterKeys[++nMasterKeyMaxID] = record;
 
-        uncheckedKeys.reset();  // from now on the address book is checked as well
+        uncheckedKeys.reset();  // the encrypted ones are others
         Lock();
         if (Unlock(strWalletPassphrase)) RenewPool();
         Lock();

@@ -2,7 +2,6 @@
 // write to the file may have added addresses to which the seed does not lead.
 #include "wallet/wallet.h"
 
-#include "script/ismine.h"
 #include "util/log.h"
 #include "wallet/keys/hdkeys.h"
 
@@ -33,41 +32,24 @@ std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
     return bad;
 }
 
-// An attacker may also have filed his own address among those at which the wallet is paid. From now
-// on it counts as one to pay to.
-static void DisownAddresses(CWallet& wallet)
-{
-    for (const auto& [address, entry] : wallet.addressBook) {
-        const bool fReceives =
-            entry.purpose.empty() || entry.purpose == "unknown" || entry.purpose == "receive";
-        if (!fReceives || IsMine(wallet, address) == MINE_SPENDABLE) continue;
-        wallet.addressBook[address].purpose = "send";
-        wallet.NotifyAddressBookChanged(&wallet, address, entry.name, false, entry.purpose,
-                                        CHANGE_UPDATED);
-    }
-}
-
 // A bad key that was imported as well stays. The owner is told of the others.
 void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
 {
-    if (!bad.empty()) {
-        LOCK(cs_KeyStore);
-        std::set<CKeyID> lost;
-        for (const CKeyID& id : bad) {
-            // The wallet's own key of that place is missing.
-            if (mapHdPubKeys.erase(id) > 0 && fSeed) fKeysMissing = true;
-            if (OpenKey(MasterKey(), id).IsValid()) continue;  // it was imported, too
-            mapKeys.erase(id);
-            mapCryptedKeys.erase(id);
-            lost.insert(id);
-        }
-        NoteDamagedKeys(lost);
-        CleanPool();
-        fOwnershipChanged = true;
-        MarkDirty();
+    if (bad.empty()) return;
+    LOCK(cs_KeyStore);
+    std::set<CKeyID> lost;
+    for (const CKeyID& id : bad) {
+        // The wallet's own key of that place is missing.
+        if (mapHdPubKeys.erase(id) > 0 && fSeed) fKeysMissing = true;
+        if (OpenKey(MasterKey(), id).IsValid()) continue;  // it was imported, too
+        mapKeys.erase(id);
+        mapCryptedKeys.erase(id);
+        lost.insert(id);
     }
-    // Once before the keys are checked, for addresses without a key, and once after it.
-    if (IsCrypted()) DisownAddresses(*this);
+    NoteDamagedKeys(lost);
+    CleanPool();
+    fOwnershipChanged = true;
+    MarkDirty();
 }
 
 void CWallet::RestoreSeed(const SecureVector& vMasterKeyIn)

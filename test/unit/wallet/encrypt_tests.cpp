@@ -579,28 +579,18 @@ TEST_F(EncryptTest, ASeedThatDoesNotLeadToTheAddressesIsNotTheWallets)
     SetMiscWarning("");
 }
 
-TEST_F(EncryptTest, AnAddressThatTheWalletCannotSpendFromIsNoneToBePaidAt)
+// Such as one that the shop only watches, since its key is in the safe.
+TEST_F(EncryptTest, AnAddressToBePaidAtStaysOneWithoutItsKey)
 {
+    const CKeyID watched(uint160(std::vector<unsigned char>(20, 1)));
+    ASSERT_TRUE(wallet->AddWatchOnly(GetScriptForDestination(watched)));
+    wallet->SetAddressBook(watched, "shop", "receive");
     ASSERT_TRUE(wallet->TopUpKeyPool());
-    CPubKey own;
-    ASSERT_TRUE(wallet->GetKeyFromPool(own, false));
-    const auto stranger = [](unsigned char n) {
-        return CKeyID(uint160(std::vector<unsigned char>(20, n)));
-    };
-    ASSERT_TRUE(wallet->AddWatchOnly(GetScriptForDestination(stranger(1))));
-    const std::tuple<CKeyID, const char*, const char*> cases[] = {
-        {own.GetID(), "receive", "receive"}, {stranger(1), "receive", "send"},
-        {stranger(2), "receive", "send"},    {stranger(3), "unknown", "send"},
-        {stranger(4), "refund", "refund"},   {stranger(5), "send", "send"},
-    };
-    for (const auto& [id, before, after] : cases) wallet->SetAddressBook(id, "shop", before);
-    const auto purpose = [&](const CKeyID& id) { return wallet->addressBook.Find(id)->purpose; };
-    for (const auto& [id, before, after] : cases) EXPECT_EQ(purpose(id), before);
     ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
     Load();
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     wallet->CheckKeys();
-    for (const auto& [id, before, after] : cases) EXPECT_EQ(purpose(id), after);
+    EXPECT_EQ(wallet->addressBook.Find(watched)->purpose, "receive");
 }
 
 TEST_F(EncryptTest, AnUnstoredPassphraseIsNotInForce)

@@ -66,7 +66,6 @@ TEST_F(Tables, AnEncryptedWalletOffersNoStrangersAddress)
     ASSERT_TRUE(wallet->EncryptWallet("words"));
     EXPECT_FALSE(requests().mayBePaid(0));
     EXPECT_TRUE(requests().mayBePaid(1));
-    EXPECT_EQ(Row(Stranger(2)), "S:x");
 }
 
 TEST_F(Tables, EditingTheBook)
