@@ -286,8 +286,6 @@ public:
     // wallet unchecked: GetKey checks the one that it gives. The caller holds no lock.
     void CheckKeys();
 
-    // --- lostnames.cpp: records whose names are damaged ---
-
     // Tells the owner which keys are lost. The caller holds cs_wallet.
     void NoteDamagedKeys(std::set<CKeyID> ids);
 
@@ -472,9 +470,6 @@ private:
     // With the seed at hand, keys in the place of its own can be replaced.
     void TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed);
     void RestoreMissingKeys();
-
-    // lostnames.cpp: gives keys back that lack nothing but the name. Takes both locks.
-    void NameDamagedKeys();
 
     // keys.cpp
     void NoteKeyTime(int64_t nCreateTime);

@@ -253,29 +253,18 @@ class WalletFileTest(framework.NodeTest):
         node.encryptwallet(SECRET)
         self.assertEqual(node.wait(), 0)
 
-    def test_a_damaged_name_costs_no_key(self):
+    def test_a_key_with_a_damaged_name_is_told_by_its_address(self):
         node = self.victim
         node.start()
         [address] = node.getaddressesbyaccount("")  # all other keys still wait in the pool
-        key = node.dumpprivkey(address)
         pubkey = bytes.fromhex(node.validateaddress(address)["pubkey"])
-        for kind in (b"\x03key!", b"\x04ckey!"):
-            with self.subTest(kind):
-                if b"c" in kind:
-                    node.encryptwallet(SECRET)
-                    self.assertEqual(node.wait(), 0)
-                else:
-                    node.stop()
-                self.replace(kind + pubkey, kind + pubkey[:-1] + bytes([pubkey[-1] ^ 1]))
-                node.start()
-                if b"c" in kind:
-                    node.walletpassphrase(SECRET, 1000)
-                wait_until(lambda: node.validateaddress(address)["ismine"], "the key")
-                self.assertEqual(node.dumpprivkey(address), key)
-                self.assertEqual(node.getinfo()["errors"], "")
-                node.restart()
-                self.assertTrue(node.validateaddress(address)["ismine"])
-                self.assertEqual(node.getinfo()["errors"], "")
+        node.encryptwallet(SECRET)
+        self.assertEqual(node.wait(), 0)
+        name = b"\x04ckey!" + pubkey
+        self.replace(name, name[:-1] + bytes([name[-1] ^ 1]))
+        node.start()
+        node.walletpassphrase(SECRET, 1000)
+        wait_until(lambda: address in node.getinfo()["errors"], "the warning")
 
     def test_a_payment_counts_whatever_its_record_says_of_its_block(self):
         node = self.victim

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <exception>
+#include <functional>
 #include <mutex>
 
 // To check so many takes some milliseconds, in which other threads wait for the wallet.
@@ -30,6 +31,19 @@ std::set<CKeyID> CWallet::FindBadKeys(const SecureVector& vMasterKeyIn,
         if (!fSound) bad.insert(id);
     }
     return bad;
+}
+
+void CWallet::NoteDamagedKeys(std::set<CKeyID> ids)
+{
+    // A damaged name gives no address, or a wrong one. The date of the key still has the right one.
+    const auto isDated = [this](const CKeyID& id) { return mapKeyMetadata.contains(id); };
+    if (!std::ranges::all_of(ids, isDated)) {
+        for (const auto& [id, meta] : mapKeyMetadata) {
+            if (!HaveKey(id)) ids.insert(id);
+        }
+        if (std::ranges::any_of(ids, isDated)) std::erase_if(ids, std::not_fn(isDated));
+    }
+    damagedKeys.Add(ids);
 }
 
 // A bad key that was imported as well stays. The owner is told of the others.
@@ -121,12 +135,9 @@ void CWallet::CheckKeys()
     std::set<CKeyID> bad;
     if (!CheckNextKeys(bad)) return;
     while (CheckNextKeys(bad)) boost::this_thread::interruption_point();
-    {
-        LOCK(cs_wallet);
-        TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
-        RestoreMissingKeys();
-    }
-    NameDamagedKeys();
+    LOCK(cs_wallet);
+    TakeOutBadKeys(bad, true);  // without the seed, its keys are gone already
+    RestoreMissingKeys();
 }
 
 void CWallet::RestoreMissingKeys()
