@@ -1,11 +1,8 @@
 #include "wallet/wallet.h"
 
 #include "chain/chain.h"
-#include "consensus/chainparams.h"
-#include "primitives/block.h"
 #include "primitives/payload_class.h"
 #include "script/standard.h"
-#include "storage/coins.h"
 #include "storage/databases.h"
 #include "storage/outputs.h"
 #include "util/log.h"
@@ -13,7 +10,6 @@
 #include "util/paths.h"
 #include "util/shutdown.h"
 #include "util/translation.h"
-#include "validation/disk/blockfiles.h"
 #include "validation/inputs.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/storage/backup.h"
@@ -159,28 +155,6 @@ void CWallet::RewriteWithoutKeyPool()
     keyPool.Clear();
 }
 
-// The block that a payment's record names may be damaged, and without one the money does not count.
-// The coins of the chain tell the right one.
-static void FindBlocks(CWallet& wallet)
-{
-    for (auto& [hash, wtx] : wallet.mapWallet) {
-        if (!wtx.HasBlock() || wtx.nCachedHeight <= chainActive.Height() || !pcoinsTip ||
-            LookupBlockIndex(wtx.hashBlock)) {
-            continue;
-        }
-        const CCoins* coins = pcoinsTip->AccessCoins(hash);
-        const CBlockIndex* index = coins ? chainActive[coins->nHeight] : nullptr;
-        CBlock block;
-        if (!index || !ReadBlockFromDisk(block, index, Params().GetConsensus())) continue;
-        wtx.SetMerkleBranch(block);
-        wtx.nCachedHeight = index->nHeight;
-        CWalletDB walletdb(wallet.strWalletFile);
-        wtx.WriteToDisk(walletdb);
-        LogPrintMessage("Transaction %s is in block %s\n", hash.ToString(),
-                        wtx.hashBlock.ToString());
-    }
-}
-
 WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
 {
     if (!fFileBacked) return WALLET_LOAD_OK;
@@ -189,7 +163,6 @@ WalletLoadResult CWallet::LoadWallet(bool& fFirstRunRet)
     if (result == WALLET_LOAD_NEED_REWRITE) RewriteWithoutKeyPool();
     {
         LOCK2(cs_main, cs_wallet);
-        FindBlocks(*this);
         fOwnershipChanged = true;  // the first question about coins finds them
         // The record of the next position may be lost or older than the others.
         if (!mapOrderedTx.empty()) {

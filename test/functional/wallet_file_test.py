@@ -266,20 +266,18 @@ class WalletFileTest(framework.NodeTest):
         node.walletpassphrase(SECRET, 1000)
         wait_until(lambda: address in node.getinfo()["errors"], "the warning")
 
-    def test_a_payment_counts_whatever_its_record_says_of_its_block(self):
+    def test_a_rescan_finds_the_block_of_a_payment_whose_record_names_another(self):
         node = self.victim
         node.start()
         node.generate(110)
         balance = node.getbalance()
         block = bytes.fromhex(node.getblockhash(5))[::-1]
         node.stop()
-        damaged = block[:-5] + bytes([block[-5] ^ 255]) + block[-4:]
-        self.replace(block, damaged)
-        node.start()
-        self.assertEqual(node.getbalance(), balance)
-        node.restart()
-        self.assertEqual(node.getbalance(), balance)
-        self.assertEqual(node.log().count("is in block"), 1, "it was not stored")
+        self.replace(block, block[:-5] + bytes([block[-5] ^ 255]) + block[-4:])
+        for options in (["-rescan"], []):
+            node.start(*options)
+            self.assertEqual(node.getbalance(), balance)
+            node.stop()
 
     def test_new_keys_are_backed_up(self):
         node = self.victim
