@@ -116,7 +116,8 @@ class WalletStartTest(framework.NodeTest):
         elsewhere.chaindir.joinpath("wallet.dat").write_bytes(copy.read_bytes())
         for restored in (node, elsewhere):
             restored.start()
-            self.assertIn("restored or moved", restored.stderr())
+            # Elsewhere nobody knows of a key that is in use.
+            self.assertEqual("restored or moved" in restored.stderr(), restored is node)
             new = {restored.getnewaddress() for _ in range(9)}
             self.assertFalse(given & new)
             restored.restart()

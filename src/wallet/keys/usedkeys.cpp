@@ -44,10 +44,10 @@ static int64_t BirthOf(const fs::path& file)
 #endif
 }
 
-[[noreturn]] static void Fail(const fs::path& file)
+static std::string Failure(const fs::path& file)
 {
-    throw std::runtime_error(tinyformat::format(_("%s cannot be read or written: %s"),
-                                                file.string(), std::strerror(errno)));
+    return tinyformat::format(_("%s cannot be read or written: %s"), file.string(),
+                              std::strerror(errno));
 }
 
 // The disk has the lines when it returns. Otherwise it throws, and the file is as it was.
@@ -62,7 +62,7 @@ static void Append(const fs::path& path, const std::string& lines)
         }
         TruncateFile(file.get(), size);
     }
-    Fail(path);
+    throw std::runtime_error(Failure(path));
 }
 
 static std::string LineOf(const CKeyID& id)
@@ -102,7 +102,7 @@ static bool IsLatest(const fs::path& list)
 void UsedKeys::Open(const fs::path& file)
 {
     std::ifstream old(file);
-    if (!old && fs::exists(file)) Fail(file);
+    const bool fOpen = old || errno == ENOENT;
     std::string text, birth;
     old >> text >> birth;
     bool fSame = birth == std::to_string(BirthOf(file)) && IsLatest(file);
@@ -115,7 +115,10 @@ void UsedKeys::Open(const fs::path& file)
             fSame = false;
         }
     }
-    if (old.bad()) Fail(file);
+    if (!fOpen || old.bad()) {
+        fSame = false;
+        QueueMessageBox(Failure(file), "", CClientUIInterface::STYLE_WARNING);
+    }
     if (!fSame) name = GetRandHash();
 
     path = file.string() + ".new";
@@ -287,7 +290,7 @@ bool CWallet::PassOverUsedKeys(bool fGuess)
     const bool fFilled = fill();
     if (!IsHDEnabled()) {
         // Random keys that are made now are no help: the other copy has made its own.
-        if (std::exchange(fOldCopy, true)) return false;
+        if (!fKnown || std::exchange(fOldCopy, true)) return false;
         QueueMessageBox(
             _("This wallet was restored or moved, or an older version of the program used it last. "
               "If it is your newest copy, all is well: only make a new backup soon. If there is a "

@@ -31,8 +31,8 @@ struct KeyPlace {
 class UsedKeys
 {
 public:
-    // Throws std::runtime_error when the file can be read or written no more. What is left of a
-    // damaged one is taken over.
+    // Throws std::runtime_error when the file cannot be written. What can be read of a damaged one
+    // is taken over, and the owner is told when it cannot be read.
     void Open(const std::filesystem::path& path);
     // Another one after the file was copied, restored or damaged.
     const uint256& Name() const { return name; }

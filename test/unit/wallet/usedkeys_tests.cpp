@@ -69,6 +69,7 @@ TEST_F(UsedKeysTest, OnlyTheOriginalKeepsItsName)
          false, 1},
         {"cut off", [&] { fs::resize_file(path, fs::file_size(path) - 2); }, false, 1},
         {"deleted", [&] { fs::remove(path); }, false, 3},
+        {"unreadable", [&] { fs::remove(path), fs::create_symlink(path, path); }, false, 3},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
