@@ -9,8 +9,7 @@ struct Lookalikes {
     std::u32string_view others;
 };
 
-// Capitals and small letters together. Of the characters that a new name may have, which end at
-// U+9FFF, and for the letters of the reserved words.
+// Capitals and small letters together. For most letters, and of the characters up to U+9FFF.
 constexpr Lookalikes LOOKALIKES[] = {
     {U'a',
      U"ªÀÁÂÃÄÅàáâãäåĀāĂăĄąǍǎǞǟǠǡǺǻȀȁȂȃȦȧȺɅɑʌΆΑΛάαλАаӐӑӒӓᎪᗅᴀᴬᵃḀḁẠạẢảẤấẦầẨẩẪẫẬậẮắẰằẲẳẴẵ"

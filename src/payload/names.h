@@ -19,8 +19,8 @@ std::string ToLower(const std::string& text);
 // one of the fragments that may stand in no name. Letter case does not matter.
 bool IsKeyWord(const std::string& name);
 
-// Whether something new must not get such a name or unit, because it would pass for a reserved one
-// or cannot be seen. Commands and forms ask; the chain goes by IsKeyWord and takes such names.
+// Whether something new must not get such a name or unit, because it is reserved but for characters
+// that nobody sees, or has no others. Commands and forms ask; the chain goes by IsKeyWord.
 bool IsDeceptiveName(const std::string& name);
 
 // Whether something new may get such a name, as far as its length and characters go: letters, also

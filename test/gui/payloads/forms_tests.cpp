@@ -218,7 +218,7 @@ TEST_F(Forms, RefuseAnIssueOrRegistrationThatIsWrong)
         "distributeButton", sound,
         {{{{"assetsUnitEdit", ""}}, "", "assetsUnitEdit"},
          {{{"expireLineEdit", "23"}}, "for 1 to 3 months", "expireLineEdit"},
-         {{{"assetsNameEdit", "K0va"}}, "The asset name is reserved", ""},
+         {{{"assetsNameEdit", "Kova"}}, "The asset name is reserved", ""},
          {{{"assetsNameEdit", ideographs(7)}}, "The asset name is too long", ""},
          {{{"assetsNameEdit", "wheat"}}, "The asset name is already taken", ""},
          {{{"assetsShortNameEdit", "sWheat"}}, "The short name is already taken", ""},

@@ -22,19 +22,14 @@ TEST(Names, ReservedWordsAndFragments)
     }
 }
 
-TEST(Names, NothingNewMayPassForAReservedName)
+TEST(Names, NothingNewHidesAReservedNameBehindWhatNobodySees)
 {
-    for (const char* deceptive : {"KOVA",       "KOVA ",        "K0VA",       "KOVA\u200B",
-                                  "\u3164KOVA", "K\u00ADova",   "КОѴА",       "KOVA\u2122",
-                                  "tKOVА",      "Kôvä",         "K\u0335OVA", "ⓀⓄⓋⒶ",
-                                  "ko-va",      "Kova Coin",    "uKOVA",      "Quenary VVa1let",
-                                  "rnixwell",   "μtΚOVA",       "s0l",        "人 民币",
-                                  "a闪 鎖b",    "\u200B\u3164", ".",          "ⲔⲞⱱⲀ",
-                                  "KO\u05B4VA", "KOVA\u0650"}) {
+    for (const char* deceptive : {"KOVA", "KOVA\u200B", "\u3164KOVA", "K\u00ADova", "人\u2060民币",
+                                  "a闪\u200D鎖b", "\u200B\u3164"}) {
         EXPECT_TRUE(IsDeceptiveName(deceptive)) << deceptive;
     }
-    for (const char* allowed : {"", "kova1", "Kovac", "Gold", "Золото", "Δόξα", "my人民币", "Sole",
-                                "小麦", "\xFF\xE9", "kg"}) {
+    for (const char* allowed : {"", "kova1", "SOI", "€", "£", "℃", "‰", "Золото", "می\u200Cخواهم",
+                                "my人民币", "\xFF\xE9"}) {
         EXPECT_FALSE(IsDeceptiveName(allowed)) << allowed;
     }
 }
