@@ -9,9 +9,6 @@
 namespace
 {
 const std::string WRONG = "-14 Error: The wallet passphrase entered was incorrect.";
-const std::string CHANGED =
-    "\"Passphrase changed. Backups that were made before still open with the old one: make a new "
-    "backup, then destroy them or keep them safe.\"";
 const std::string FULLY = "-17 Error: Wallet is already fully unlocked.";
 
 class WalletPassphraseTest : public WalletCommandTest
@@ -132,11 +129,11 @@ TEST_F(WalletPassphraseTest, ChangeThePassphrase)
     EXPECT_EQ(Call("walletpassphrasechange", "\"\", \"new\""), usage);
     EXPECT_EQ(Call("walletpassphrasechange", "\"secret\", \"\\u0000new\""), usage);
     EXPECT_EQ(Call("walletpassphrasechange", "\"wrong\", \"new\""), WRONG);
-    EXPECT_EQ(Call("walletpassphrasechange", "\"secret\", \"new\""), CHANGED);
+    EXPECT_EQ(Call("walletpassphrasechange", "\"secret\", \"new\""), "null");
     EXPECT_EQ(State(), "locked 0");
     EXPECT_EQ(Call("walletpassphrase", "\"secret\", 60"), WRONG);
     EXPECT_EQ(Call("walletpassphrase", "\"new\", 60"), "null");
-    EXPECT_EQ(Call("walletpassphrasechange", "\"new\", \"newer\""), CHANGED);
+    EXPECT_EQ(Call("walletpassphrasechange", "\"new\", \"newer\""), "null");
     EXPECT_EQ(State(), "unlocked +60");
     EXPECT_EQ(Call("walletpassphrasechange", "\"new\", \"newest\""), WRONG);
     EXPECT_EQ(State(), "unlocked +60");
@@ -172,7 +169,7 @@ TEST_F(WalletPassphraseTest, ThePassphraseInKeePass)
         {Logins({"secret"})}, {Logins({"secret"})}, {Reply()}, {Logins({"new"})}};
     EXPECT_THAT(callWith({}, change, "\"secret\", \"keepass\""),
                 testing::StartsWith("-8 With -keepass, \"keepass\" stands for"));
-    EXPECT_EQ(callWith(stored, change, "\"keepass\", \"new\""), CHANGED);
+    EXPECT_EQ(callWith(stored, change, "\"keepass\", \"new\""), "null");
     // The new passphrase holds although KeePass has another one.
     const std::list<Store::Answer> refused = {
         {Logins({"new"})}, {Logins({"new"})}, {Reply("", false)}};

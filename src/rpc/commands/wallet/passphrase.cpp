@@ -191,8 +191,6 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
             "\nArguments:\n"
             "1. \"oldpassphrase\"    (string, required) The present passphrase\n"
             "2. \"newpassphrase\"    (string, required) The new one\n"
-            "\nResult:\n"
-            "\"text\"    (string) What to do about the backups\n"
             "\nExamples:\n" +
             HelpExampleCli("walletpassphrasechange", "\"old one\" \"new one\"") +
             HelpExampleRpc("walletpassphrasechange", "\"old one\", \"new one\""));
@@ -224,8 +222,7 @@ static UniValue walletpassphrasechange(const UniValue& params, bool fHelp)
                                    e.what());
         }
     }
-    return "Passphrase changed. Backups that were made before still open with the old one: make a "
-           "new backup, then destroy them or keep them safe.";
+    return NullUniValue;
 }
 
 static UniValue walletlock(const UniValue& params, bool fHelp)
