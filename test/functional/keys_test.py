@@ -32,7 +32,7 @@ class KeysTest(framework.NodeTest):
         other = self.follower(node)
         dump = str(self.root / "keys")
         node.dumpwallet(dump)
-        self.assertRPCError(-8, "exists already", node.dumpwallet, dump)
+        node.dumpwallet(dump)  # as each night
         self.assertEqual(os.stat(dump).st_mode & 0o777, 0o600)
         other.importwallet(dump)
         self.assertEqual(other.getbalance(), node.getbalance())

@@ -312,6 +312,44 @@ TEST_F(DumpTest, NothingIsReplacedAndNoPartIsLeft)
     EXPECT_FALSE(fs::exists(Path("dump")));
 }
 
+TEST_F(DumpTest, ANewerDumpReplacesTheOlderOneOfTheSameWallet)
+{
+    ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
+    const std::string older = Content("dump");
+    NewAddress("later");
+    fs::create_symlink(Path("dump"), Path("link"));
+    Write("dump.unfinished", "left by a kill");
+    {
+        const FullDisk full(100);
+        EXPECT_EQ(Call("dumpwallet", File("dump")), "-4 The wallet dump file could not be written");
+    }
+    EXPECT_EQ(Content("dump"), older);
+    EXPECT_EQ(Call("dumpwallet", File("link")), "null");
+    EXPECT_THAT(Content("dump"), testing::HasSubstr(" label=later "));
+    EXPECT_FALSE(fs::exists(Path("dump.unfinished")));
+    Replace();
+    EXPECT_THAT(Call("dumpwallet", File("dump")), testing::HasSubstr("exists already"));
+}
+
+// It may hold what was damaged since, or the seed of the wallet that its keys come from.
+TEST_F(DumpTest, ADumpWithSecretsThatTheWalletLacksStays)
+{
+    ASSERT_TRUE(wallet->AddKey(key));
+    ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
+    ASSERT_TRUE(wallet->EncryptWallet("secret"));
+    ASSERT_TRUE(wallet->LoadCryptedKey(key.GetPubKey(), std::vector<unsigned char>(48, 7)));
+    ASSERT_TRUE(wallet->Unlock("secret"));
+    EXPECT_THAT(Call("dumpwallet", File("dump")), testing::HasSubstr("exists already"));
+
+    Replace();
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->NewKeyPool());
+    ASSERT_EQ(Call("dumpwallet", File("seed")), "null");
+    Replace("third.dat");
+    ASSERT_EQ(Call("importwallet", File("seed")), "null");
+    EXPECT_THAT(Call("dumpwallet", File("seed")), testing::HasSubstr("exists already"));
+}
+
 // What a key's date says decides how far back its payments are looked for, also after a restart.
 TEST_F(DumpTest, DatesAreKept)
 {

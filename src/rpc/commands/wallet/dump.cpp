@@ -25,6 +25,8 @@
 namespace
 {
 const char* const CANNOT_OPEN = "Cannot open wallet dump file";
+const char* const PROGRAM = "Kova Core";
+constexpr std::string_view SEED = "# HD seed: ";
 
 void WriteSecret(KeyFileWriter& file, std::string text)
 {
@@ -32,11 +34,37 @@ void WriteSecret(KeyFileWriter& file, std::string text)
     memory_cleanse(text.data(), text.size());
 }
 
+// A dump of this program. What the wallet lacks, or cannot read any more, may have no other copy.
+bool IsOlderDump(const std::string& name, const std::string& seed)
+{
+    static constexpr std::string_view ADDRESS = " # addr=";
+    const CWallet::SigningRun parentKeys(*pwalletMain);
+    KeyFileReader file(name);
+    SecureString line;
+    if (!file.IsOpen() || !file.ReadLine(line) ||
+        !line.view().starts_with(std::string(DUMP_START) + PROGRAM)) {
+        return false;
+    }
+    while (file.ReadLine(line)) {
+        if (line.view().starts_with(SEED) && line.view().substr(SEED.size()) != seed) return false;
+        const size_t at = line.view().find(ADDRESS);
+        if (at == std::string_view::npos) continue;
+        const std::string_view text = line.view().substr(at + ADDRESS.size());
+        CKeyID id;
+        CKey key;
+        if (!CQuenaryAddress(std::string(text.substr(0, text.find(' ')))).GetKeyID(id) ||
+            !pwalletMain->GetKey(id, key)) {
+            return false;
+        }
+    }
+    return !file.HasFailed();
+}
+
 void WriteHeader(KeyFileWriter& file)
 {
     const CBlockIndex* tip = chainActive.Tip();
     file.Write(DUMP_START);
-    file.Write(tinyformat::format("Kova Core %s (%s)\n", CLIENT_BUILD, CLIENT_DATE));
+    file.Write(tinyformat::format("%s %s (%s)\n", PROGRAM, CLIENT_BUILD, CLIENT_DATE));
     file.Write(tinyformat::format("# * Created on %s\n", EncodeDumpTime(GetTime())));
     file.Write(tinyformat::format("# * Best block at time of backup was %i (%s),\n", tip->nHeight,
                                   tip->GetBlockHash().ToString()));
@@ -60,7 +88,8 @@ void WriteHDChain(KeyFileWriter& file, const CHDChain& chain)
     file.Write("\n# mnemonic passphrase: ");
     file.Write(passphrase);
     const SecureVector seed = chain.GetSeed();
-    file.Write("\n\n# HD seed: ");
+    file.Write("\n\n");
+    file.Write(SEED);
     WriteSecret(file, HexStr(seed));
 
     std::vector<CExtKey, secure_allocator<CExtKey>> master(1);
@@ -142,12 +171,13 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
     if (fHelp || params.size() != 1) {
         throw std::runtime_error(
             "dumpwallet \"filename\"\n"
-            "\nWrites all private keys of the wallet to a new text file that only you can read. "
+            "\nWrites all private keys of the wallet to a text file that only you can read. "
             "Whoever gets hold of it can spend your coins. Addresses from addmultisigaddress are "
             "not in it: to see and spend their coins, another wallet has to add them again.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
-            "1. \"filename\"    (string, required) The file, which must not exist yet\n"
+            "1. \"filename\"    (string, required) The file. It replaces an older dump of the "
+            "same wallet, and no other file\n"
             "\nResult:\n"
             "null, or the addresses whose keys are damaged or lost and not in the file (string)\n"
             "\nExamples:\n" +
@@ -156,14 +186,18 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
     EnsureWalletIsUnlocked();
-    KeyFileWriter file(params[0].get_str());
+    CHDChain chain;
+    const bool seedLost = pwalletMain->IsHDEnabled() && !pwalletMain->GetDecryptedHDChain(chain);
+    std::string seed = HexStr(chain.GetSeed());
+    const std::string& name = params[0].get_str();
+    const bool replaces = IsOlderDump(name, seed);
+    memory_cleanse(seed.data(), seed.size());
+    KeyFileWriter file(name, replaces);
     if (!file.IsOpen()) {
         const char* const reason = errno == EEXIST ? ": a file of that name exists already" : "";
         throw JSONRPCError(RPC_INVALID_PARAMETER, std::string(CANNOT_OPEN) + reason);
     }
     WriteHeader(file);
-    CHDChain chain;
-    const bool seedLost = pwalletMain->IsHDEnabled() && !pwalletMain->GetDecryptedHDChain(chain);
     if (!chain.IsNull()) WriteHDChain(file, chain);
     const std::string lost = WriteKeys(file);
     file.Write("\n");

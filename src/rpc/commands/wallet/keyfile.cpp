@@ -54,9 +54,15 @@ int KeyFileReader::Percent() const
     return static_cast<int>(std::min<int64_t>(ftello(file.get()) * 100 / size, 100));
 }
 
-KeyFileWriter::KeyFileWriter(const std::string& name) : name(name), buffer(BUFFER_SIZE)
+KeyFileWriter::KeyFileWriter(const std::string& path, bool replaces)
+    : target(path), name(path), buffer(BUFFER_SIZE)
 {
     if (name.find('\0') != std::string::npos) return;
+    if (replaces) {
+        target = std::filesystem::canonical(path);  // a link stays
+        name = target + ".unfinished";
+        unlink(name.c_str());
+    }
     const int descriptor =
         open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (descriptor == -1) return;
@@ -84,10 +90,10 @@ void KeyFileWriter::Write(std::string_view text)
 bool KeyFileWriter::Finish()
 {
     if (!written || !FileCommit(file.get())) return false;
-    if (std::fclose(file.release()) != 0) {
+    if (std::fclose(file.release()) != 0 || std::rename(name.c_str(), target.c_str()) != 0) {
         unlink(name.c_str());
         return false;
     }
-    CommitDirectory(std::filesystem::absolute(name).parent_path());
+    CommitDirectory(std::filesystem::absolute(target).parent_path());
     return true;
 }

@@ -36,8 +36,9 @@ private:
 class KeyFileWriter
 {
 public:
-    // Never replaces anything. What went wrong is in errno.
-    explicit KeyFileWriter(const std::string& name);
+    // Replaces a file only when asked to, and then in one step at the end. What went wrong is in
+    // errno.
+    KeyFileWriter(const std::string& path, bool replaces);
     ~KeyFileWriter();
     KeyFileWriter(const KeyFileWriter&) = delete;
     KeyFileWriter& operator=(const KeyFileWriter&) = delete;
@@ -48,7 +49,8 @@ public:
     bool Finish();
 
 private:
-    const std::string name;
+    std::string target;
+    std::string name;  // until it is finished
     SecureVector buffer;
     std::unique_ptr<FILE, int (*)(FILE*)> file{nullptr, std::fclose};
     bool written = true;
