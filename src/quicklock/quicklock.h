@@ -32,8 +32,7 @@ class CQuicklock
 public:
     // --- Queries (queries.cpp) ---
 
-    // Whether the network could lock a transaction now. A user who asks for a lock must not get a
-    // payment without one.
+    // Whether the network could lock a transaction now.
     bool IsAvailable() const;
     // Votes alone make no request.
     bool HasTxLockRequest(const uint256& txid) const;

@@ -17,6 +17,7 @@
 #include "validation/pool/accept.h"
 #include "validation/pool/review.h"
 #include "wallet/candylist.h"
+#include "wallet/servicehooks.h"
 #include "wallet/spend/candyclaim.h"
 #include "wallet/storage/store.h"
 
@@ -80,8 +81,8 @@ bool CWalletTx::RelayWalletTransaction(CConnman* connman, bool fLockRequest) con
     LogPrintMessage("Relaying wtx %s\n", GetHash().ToString());
     if (fUnsent) OfferTransaction(GetHash());
     if (!connman) return false;
-    if (fLockRequest) {
-        if (!ProcessLockRequest(*this, *connman)) return false;
+    // What cannot be locked goes out all the same.
+    if (fLockRequest && CanRequestLock(*this) && ProcessLockRequest(*this, *connman)) {
         AcceptLockRequest(*this, *connman);
     }
     connman->RelayTransaction(*this);

@@ -211,7 +211,7 @@ struct CommitResult {
     enum State {
         DONE,
         NOT_STORED,  // and so not sent either
-        REFUSED,     // by the memory pool, or by Quicklock
+        REFUSED,     // by the memory pool
     };
 
     State state = DONE;

@@ -191,11 +191,10 @@ class QuicklockTest(framework.NodeTest):
         self.assertEqual(len(self.notified.read_text().split()), 3)
 
         net.spork("SPORK_2_QUICKLOCK_ENABLED", 4070908800)
-        self.assertRPCError(-4, "Quicklock is not available", payer.quicklocktoaddress,
-                            self.address, 1)
         self.assertRPCError(-25, "Not a valid Quicklock", payer.sendrawtransaction,
                             self.spend(self.old_coin(), self.address), False, True)
-        self.assertEqual(payer.getrawmempool(), [])
+        txid = payer.quicklocktoaddress(self.address, 1)
+        self.assertEqual(payer.getrawmempool(), [txid])
 
 
 if __name__ == "__main__":

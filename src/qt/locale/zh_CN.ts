@@ -5432,10 +5432,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>闪锁暂不支持输入金额过高的交易。交易的输入金额目前限制为 %1 KOVA。</translation>
     </message>
     <message>
-        <source>Quicklock is not available.</source>
-        <translation>闪锁不可用。</translation>
-    </message>
-    <message>
         <source>Used way too many inputs (&gt;%1) for this Quicklock transaction, fees could be huge.</source>
         <translation>这笔闪锁交易使用的输入过多 (&gt;%1)，手续费可能很高。</translation>
     </message>

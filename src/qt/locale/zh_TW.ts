@@ -5432,10 +5432,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>閃鎖暫不支援輸入金額過高的交易。交易的輸入金額目前限制為 %1 KOVA。</translation>
     </message>
     <message>
-        <source>Quicklock is not available.</source>
-        <translation>閃鎖不可用。</translation>
-    </message>
-    <message>
         <source>Used way too many inputs (&gt;%1) for this Quicklock transaction, fees could be huge.</source>
         <translation>這筆閃鎖交易使用的輸入過多 (&gt;%1)，手續費可能很高。</translation>
     </message>

@@ -11,7 +11,6 @@
 #include "payload/payload.h"
 #include "primitives/payload_class.h"
 #include "qt/models/walletmodeltransaction.h"
-#include "quicklock/quicklock.h"
 #include "script/standard.h"
 #include "serialize/streams.h"
 #include "storage/indexrecords.h"
@@ -69,9 +68,7 @@ public:
         }
         if (addressRepeated) return AddressRepeated;
         if (coinTotal > coinBalance) return AmountAboveBalance;
-        if (wishes.quicklock && !(withinQuicklockLimit(coinTotal) && quicklockAvailable())) {
-            return CreationFailed;
-        }
+        if (wishes.quicklock && !withinQuicklockLimit(coinTotal)) return CreationFailed;
         return create();
     }
 
@@ -170,15 +167,6 @@ private:
                              "yet. Values of transaction inputs are currently limited to %1 KOVA.")
                  .arg(limit),
              CClientUIInterface::STYLE_ERROR});
-        return false;
-    }
-
-    // A user who asks for a lock must not get a payment without one.
-    bool quicklockAvailable()
-    {
-        if (quicklock.IsAvailable()) return true;
-        notices.push_back(
-            {WalletModel::tr("Quicklock is not available."), CClientUIInterface::STYLE_ERROR});
         return false;
     }
 

@@ -5,7 +5,6 @@
 #include "util/log.h"
 #include "validation/lookups.h"
 #include "validation/pool/accept.h"
-#include "wallet/servicehooks.h"
 #include "wallet/storage/store.h"
 #include "wallet/wallet.h"
 
@@ -25,7 +24,6 @@ CommitResult CWallet::CommitTransaction(CWalletTx& wtxNew, CReserveKey& reservek
     LOCK2(cs_main, cs_wallet);
     const uint256& txid = wtxNew.GetHash();
     LogPrintMessage("CommitTransaction:\n%s", wtxNew.ToString());
-    if (wishes.quicklock && !CanRequestLock(wtxNew)) return {CommitResult::REFUSED};
     // While a question stood open, another payment may have spent one of its coins.
     const bool fNew = mapWallet.count(txid) == 0;
     const auto isSpent = [this](const CTxIn& txin) { return IsSpent(txin.prevout); };

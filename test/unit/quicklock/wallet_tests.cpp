@@ -7,30 +7,34 @@
 #include "mempool/txmempool.h"
 #include "quicklock/quicklock.h"
 #include "script/sign.h"
+#include "support/sporks.h"
 #include "wallet/fees.h"
 
-TEST_F(SpendTest, APaymentThatCannotBeLockedIsNotCommitted)
+TEST_F(SpendTest, APaymentThatCannotBeLockedGoesOutAsAnOrdinaryOne)
 {
-    const CTransaction funds = Fund({10 * COIN});
+    const CTransaction funds = Fund({10 * COIN, 10 * COIN, 10 * COIN, 10 * COIN, 10 * COIN});
     CConnman connman;
-    const auto commit = [&](CAmount fee, int64_t unlockHeight) {
+    uint32_t coin = 0;
+    const auto locks = [&](CAmount fee, int64_t unlockHeight) {
         CMutableTransaction tx;
-        tx.vin.emplace_back(COutPoint(funds.GetHash(), 1));
+        tx.vin.emplace_back(COutPoint(funds.GetHash(), ++coin));
         tx.vout.emplace_back(10 * COIN - fee, chain.script, unlockHeight);
         EXPECT_TRUE(SignSignature(*wallet, mine, tx, 0, SIGHASH_ALL));
         CWalletTx wtx(wallet.get(), tx);
         CReserveKey changeKey(wallet.get());
-        const bool sent{wallet->CommitTransaction(wtx, changeKey, &connman, {.quicklock = true})};
-        EXPECT_EQ(wallet->GetWalletTx(wtx.GetHash()) != nullptr, sent);
-        EXPECT_EQ(mempool.exists(wtx.GetHash()), sent);
-        EXPECT_EQ(quicklock.AlreadyHave(wtx.GetHash()), sent);
-        return sent;
+        EXPECT_TRUE(wallet->CommitTransaction(wtx, changeKey, &connman, {.quicklock = true}));
+        EXPECT_TRUE(mempool.exists(wtx.GetHash()));
+        return quicklock.HasTxLockRequest(wtx.GetHash());
     };
-    EXPECT_FALSE(commit(100000, 0));  // the coin is too new
+    EXPECT_FALSE(locks(100000, 0));  // the coin is too new
     chain.Mine(5);
-    EXPECT_FALSE(commit(9999, 0));
-    EXPECT_FALSE(commit(100000, chainActive.Height() + 1 + 17280));
-    EXPECT_TRUE(commit(100000, 0));
+    EXPECT_FALSE(locks(99999, 0));
+    EXPECT_FALSE(locks(100000, chainActive.Height() + 1 + 86400));
+    {
+        const ScopedSpork noLocks(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
+        EXPECT_FALSE(locks(100000, 0));
+    }
+    EXPECT_TRUE(locks(100000, 0));
     quicklock.Clear();
 }
 

@@ -1,5 +1,4 @@
 #include "rpc/util.h"
-#include "support/sporks.h"
 #include "wallet_commands.h"
 
 // A wallet with one coin of the account "mine", to be shared out between two shops.
@@ -112,7 +111,6 @@ TEST_F(WalletAccountsTest, SendToMany)
     EXPECT_EQ(PaidTo(txid, market), 2 * COIN - Fee(txid));
     EXPECT_EQ(wallet->GetWalletTx(uint256S(txid))->mapValue.at("comment"), "food");
 
-    const ScopedSpork noLocks(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
     const std::string rest = ", 0, false, \"\", ";
     const CallCase refused[] = {
         {"sendmany", "\"mine\", {}", "-6 Transaction amounts must be positive"},
@@ -125,7 +123,6 @@ TEST_F(WalletAccountsTest, SendToMany)
          "-1 JSON value is not an array as expected"},
         {"sendmany", both("1", "1") + rest + "[\"" + shop + "\", \"else\"]",
          "-8 Invalid parameter, the fee is to be taken from an address that gets nothing: else"},
-        {"sendmany", both("1", "1") + rest + "[], true", "-4 Error: Quicklock is not available"},
         {"sendmany", both("1", "1") + rest + "[], false, true",
          "-6 Unable to locate enough Mixwell denominated funds for this transaction. Mixwell uses "
          "exact denominated amounts to send funds, you might simply need to anonymize some more "

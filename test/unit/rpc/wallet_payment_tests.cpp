@@ -1,7 +1,6 @@
 #include "rpc/caller.h"
 #include "rpc/util.h"
 #include "support/heights.h"
-#include "support/sporks.h"
 #include "wallet_commands.h"
 
 TEST_F(WalletCommandTest, PayAnAddress)
@@ -35,7 +34,6 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
 {
     MineFor(NewAddress());
     const std::string shop = '"' + StrangeAddress() + '"';
-    const ScopedSpork noLocks(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
     const std::string month = "-8 Invalid locked month, minimum: 1 month, maximum: 120 months";
     const CallCase cases[] = {
         {"sendtoaddress", "\"nonsense\", 1", "-5 Invalid Kova address"},
@@ -48,13 +46,10 @@ TEST_F(WalletCommandTest, RefuseWrongPayments)
         {"sendtoaddress", shop + ", 1, \"\", \"\", 1",
          "-1 JSON value is not a boolean as expected"},
         {"sendtoaddress", shop + ", 36000000", "-6 Insufficient funds"},
-        {"sendtoaddress", shop + ", 1, \"\", \"\", false, true",
-         "-4 Error: Quicklock is not available"},
         {"sendtoaddress", shop + ", 1, \"\", \"\", false, false, true",
          "-4 Unable to locate enough Mixwell denominated funds for this transaction. Mixwell uses "
          "exact denominated amounts to send funds, you might simply need to anonymize some more "
          "coins."},
-        {"quicklocktoaddress", shop + ", 1", "-4 Error: Quicklock is not available"},
         {"quicklocktoaddress", shop + ", 0", "-3 Invalid amount for send"},
         {"sendwithlock", "\"nonsense\", 1, 1", "-5 Invalid Kova address"},
         {"sendwithlock", shop + ", 0, 1",

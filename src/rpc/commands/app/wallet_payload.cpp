@@ -43,7 +43,6 @@ std::string WarnOfBurn()
 
 CWalletTx SendOrFail(const char* action, const PayloadPayment& payment)
 {
-    EnsureAvailable(payment.quicklock);
     const PayloadResult result = SendPayload(*pwalletMain, payment, EnsureRPCCallerWaits);
     if (result.sent) return result.wtx;
     std::string error = result.reason;

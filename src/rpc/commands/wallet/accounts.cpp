@@ -217,7 +217,6 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
     const bool quicklock = FlagFromParams(params, 6);
     const bool mixedCoins = FlagFromParams(params, 7);
     EnsureFunds(wtx.strFromAccount, TotalOf(recipients), params, 2);
-    EnsureAvailable(quicklock);
 
     CReserveKey changeKey(pwalletMain);
     CAmount fee = 0;

@@ -2,7 +2,6 @@
 
 #include "chain/chain.h"
 #include "connections/connman.h"
-#include "quicklock/quicklock.h"
 #include "rpc/caller.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/protocol.h"
@@ -13,7 +12,6 @@
 #include "validation/lookups.h"
 #include "validation/tx_check.h"
 #include "wallet/balances.h"
-#include "wallet/servicehooks.h"
 #include "wallet/wallet.h"
 
 #include <algorithm>
@@ -61,19 +59,8 @@ void EnsureCanBroadcast()
     if (pwalletMain->GetBroadcastTransactions()) EnsureConnman();
 }
 
-void EnsureAvailable(bool quicklock)
-{
-    if (quicklock && !::quicklock.IsAvailable()) {
-        throw JSONRPCError(RPC_WALLET_ERROR, "Error: Quicklock is not available");
-    }
-}
-
 bool CommitPayment(CWalletTx& wtx, CReserveKey& changeKey, bool quicklock)
 {
-    if (quicklock && !CanRequestLock(wtx)) {
-        throw JSONRPCError(RPC_WALLET_ERROR,
-                           "Error: Not a valid Quicklock transaction, see debug.log for more info");
-    }
     EnsureRPCCallerWaits();  // to build and sign it may have taken long
     const CommitResult result =
         pwalletMain->CommitTransaction(wtx, changeKey, g_connman.get(), {.quicklock = quicklock});
@@ -116,7 +103,6 @@ bool SendPayments(const std::vector<CRecipient>& recipients, CWalletTx& wtx, boo
 void PayToDestination(const CTxDestination& destination, CAmount value, bool subtractFee,
                       CWalletTx& wtx, bool quicklock, bool mixedCoins)
 {
-    EnsureAvailable(quicklock);
     if (value <= 0) throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid amount");
 
     CRecipient recipient;

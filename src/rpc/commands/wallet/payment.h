@@ -24,8 +24,6 @@ CAmount TotalOf(const std::vector<CRecipient>& recipients);
 
 // Fails while the wallet is to broadcast and the node has no network, and when the client has left.
 void EnsureCanBroadcast();
-// Fails a payment that asks for a lock by the masternodes while a spork has switched that off.
-void EnsureAvailable(bool quicklock);
 
 // In the help of the commands that pay: their result, and the title of the examples.
 extern const char* const PAYMENT_RESULT;
