@@ -106,7 +106,8 @@ TEST_F(WalletAccountsTest, SendToMany)
     EXPECT_EQ(PaidTo(txid, shop), COIN);
     EXPECT_EQ(PaidTo(txid, market), 5 * COIN / 2);
 
-    txid = Run("sendmany", both("1", "2") + ", 0, false, \"food\", [\"" + market + "\"]").get_str();
+    txid = Run("sendmany", both("1", "2") + ", 0, false, \"food\", [\"" + market + "\", \"else\"]")
+               .get_str();
     EXPECT_EQ(PaidTo(txid, shop), COIN);
     EXPECT_EQ(PaidTo(txid, market), 2 * COIN - Fee(txid));
     EXPECT_EQ(wallet->GetWalletTx(uint256S(txid))->mapValue.at("comment"), "food");
@@ -121,8 +122,6 @@ TEST_F(WalletAccountsTest, SendToMany)
         {"sendmany", both("20000000", "20000000"), "-6 Account has insufficient funds"},
         {"sendmany", both("1", "1") + rest + "null, true",
          "-1 JSON value is not an array as expected"},
-        {"sendmany", both("1", "1") + rest + "[\"" + shop + "\", \"else\"]",
-         "-8 Invalid parameter, the fee is to be taken from an address that gets nothing: else"},
         {"sendmany", both("1", "1") + rest + "[], false, true",
          "-6 Unable to locate enough Mixwell denominated funds for this transaction. Mixwell uses "
          "exact denominated amounts to send funds, you might simply need to anonymize some more "

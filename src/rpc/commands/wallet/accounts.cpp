@@ -64,14 +64,7 @@ std::vector<CRecipient> ReadRecipients(const UniValue& amounts, const UniValue& 
         CRecipient& recipient = recipients.emplace_back();
         recipient.scriptPubKey = GetScriptForDestination(AddDistinctAddress(keys[i], seen));
         recipient.nAmount = PaymentFromValue(amounts.getValues()[i]);
-        recipient.fSubtractFeeFromAmount = subtractFeeFrom.erase(keys[i]) > 0;
-    }
-    // Else the fee would come on top, and the sender would pay it.
-    if (!subtractFeeFrom.empty()) {
-        throw JSONRPCError(RPC_INVALID_PARAMETER,
-                           "Invalid parameter, the fee is to be taken from an address that gets "
-                           "nothing: " +
-                               *subtractFeeFrom.begin());
+        recipient.fSubtractFeeFromAmount = subtractFeeFrom.contains(keys[i]);
     }
     return recipients;
 }
@@ -192,7 +185,7 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
             "these addresses, in equal shares\n"
             "    [\n"
             "      \"address\"             (string) One of the addresses above, written the same "
-            "way\n"
+            "way; others are ignored\n"
             "      ,...\n"
             "    ]\n"
             "7. use_ql                   (boolean, optional, default=false) Send it as a Quicklock "
