@@ -138,7 +138,10 @@ class QuicklockTest(framework.NodeTest):
         txid = self.payer.sendrawtransaction(raw)
         self.net.wait_for_transaction(txid)
         self.assertFalse(is_locked(self.payee, txid))
-        self.net.masternodes[0].sendrawtransaction(raw, False, True)
+        self.net.masternodes[0].sendrawtransaction(raw, False, True)  # it only goes out once more
+        with p2p.Peer(self.net.masternodes[0]) as peer:
+            peer.send("ix", bytes.fromhex(raw))
+            peer.sync()
         wait_until(lambda: is_locked(self.payee, txid), "the lock")
         self.expect_announced(*earlier, txid)
         return txid

@@ -219,7 +219,7 @@ TEST_F(TransactionCommands, TransactionsAreMadeSignedAndSent)
                 testing::StartsWith("-26 256: absurdly-high-fee"));
     const std::string txid = Run("sendrawtransaction", ready + ",true").get_str();
     EXPECT_EQ(Call("getrawmempool"), "[\"" + txid + "\"]");
-    EXPECT_EQ(Run("sendrawtransaction", ready).get_str(), txid) << "once more";
+    EXPECT_EQ(Run("sendrawtransaction", ready + ",false,true").get_str(), txid) << "once more";
 
     CTransaction tx;
     ASSERT_TRUE(DecodeHexTx(tx, done["hex"].get_str()));

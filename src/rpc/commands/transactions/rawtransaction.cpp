@@ -287,8 +287,6 @@ static bool IsInChain(const uint256& txid)
 
 static void SubmitToPool(const CTransaction& tx, bool fAllowHighFees)
 {
-    // Sent again, a transaction that waits in the pool only goes out once more.
-    if (mempool.exists(tx.GetHash())) return;
     CValidationState state;
     bool missingInputs = false;
     if (AcceptToMemoryPool(mempool, state, tx, false, &missingInputs, false, !fAllowHighFees)) {
@@ -328,8 +326,7 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
             "2. allowhighfees    (boolean, optional, default=false) Send it even with a fee that "
             "looks like a mistake\n"
             "3. quicklock        (boolean, optional, default=false) Ask the masternodes to lock it "
-            "at "
-            "once\n"
+            "at once, unless it waits in the memory pool already\n"
             "\nResult:\n"
             "\"hex\"    (string) The transaction id\n"
             "\nExamples:\n" +
@@ -350,13 +347,13 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_VERIFY_ALREADY_IN_CHAIN, "transaction already in block chain");
     }
     CConnman& connman = EnsureConnman();
-    const bool fNew = !mempool.exists(txid);
-    if (lock) {
-        SubmitLockRequest(tx, allowHighFees, connman);
-    } else {
-        SubmitToPool(tx, allowHighFees);
-    }
-    if (fNew) {
+    // Sent again, a transaction that waits in the pool only goes out once more.
+    if (!mempool.exists(txid)) {
+        if (lock) {
+            SubmitLockRequest(tx, allowHighFees, connman);
+        } else {
+            SubmitToPool(tx, allowHighFees);
+        }
         GetMainSignals().ResetRequestCount(txid);
         OfferTransaction(txid);
     }
