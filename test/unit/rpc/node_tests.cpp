@@ -163,10 +163,11 @@ TEST_F(NetworkCommands, Bans)
         {"setban", "\"::2\",\"add\",1000000000,true",
          "-8 Error: The end of the ban is in the past"},
         {"setban", "\"::1\",\"add\",4000000000,true", "null"},
+        {"setban", "\"::3\",\"add\",-1,true", "null"},
     };
     for (const auto& c : cases) EXPECT_EQ(Call(c.method, c.params), c.answer) << c.params;
     const UniValue bans = Run("listbanned");
-    ASSERT_EQ(bans.size(), 3u);
+    ASSERT_EQ(bans.size(), 4u);
     EXPECT_EQ(Keys(bans[0]), "address banned_until ban_created ban_reason ");
     std::string ends;
     for (const UniValue& ban : bans.getValues()) {

@@ -409,7 +409,7 @@ static void ChangeBan(CConnman& connman, const Target& target, const UniValue& p
     }
     const int64_t banTime = params.size() > 2 && !params[2].isNull() ? params[2].get_int64() : 0;
     const bool absolute = params.size() == 4 && params[3].isTrue();
-    if (absolute && banTime != 0 && banTime <= GetTime()) {
+    if (absolute && banTime > 0 && banTime <= GetTime()) {
         throw JSONRPCError(RPC_INVALID_PARAMETER, "Error: The end of the ban is in the past");
     }
     connman.Ban(target, BanReasonManuallyAdded, banTime, absolute);
@@ -428,7 +428,7 @@ static UniValue setban(const UniValue& params, bool fHelp)
             "2. \"command\"         (string, required) add or remove\n"
             "3. bantime           (numeric, optional) The length of the ban in seconds, or its end "
             "in "
-            "seconds since 1970; 0 for the default of 24 hours or of -bantime\n"
+            "seconds since 1970; 0 or less for the default of 24 hours or of -bantime\n"
             "4. absolute          (boolean, optional) Whether the time is the end\n"
             "\nExamples:\n" +
             HelpExampleCli("setban", "\"192.168.0.6\" \"add\" 86400") +
