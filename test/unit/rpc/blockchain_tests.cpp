@@ -240,8 +240,8 @@ TEST_F(ChainCommands, UnspentOutputs)
     const std::string spent = Quote(coinbase.GetHash()) + ",0";
     const UniValue out = Run("gettxout", spent);
     EXPECT_EQ(Keys(out),
-              "bestblock confirmations value scriptPubKey unlockedHeight reserve txType version "
-              "coinbase ");
+              "bestblock confirmations value unlockedHeight reserve scriptPubKey version coinbase "
+              "txType ");
     EXPECT_EQ(out["confirmations"].get_int(), 101);
     EXPECT_EQ(out["reserve"].get_str(), "6b6f7661");
     EXPECT_TRUE(out["coinbase"].get_bool());

@@ -15,6 +15,7 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 
+#include <initializer_list>
 #include <stdexcept>
 
 static UniValue gettxout(const UniValue& params, bool fHelp)
@@ -36,17 +37,17 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
             "  \"value\" : x.xxx,          (numeric, or string for an asset) The amount in " +
             CURRENCY_UNIT +
             " or in units of the asset\n"
-            "  \"scriptPubKey\" : {...},   (object) The script, as in decoderawtransaction\n"
             "  \"unlockedHeight\" : n,     (numeric) It cannot be spent below this height\n"
             "  \"reserve\" : \"hex\",        (string) The payload\n"
+            "  \"scriptPubKey\" : {...},   (object) The script, as in decoderawtransaction\n"
+            "  \"version\" : n,            (numeric) The transaction version\n"
+            "  \"coinbase\" : xx,          (boolean) Whether a block's creator got it\n"
             "  \"txType\" : n,             (numeric) 1 for coins, 2 for an asset, 3 for an "
             "application\n"
             "  \"assetId\" : \"id\",         (string) The asset\n"
             "  \"appId\" : \"id\",           (string) The application\n"
-            "  \"unspendable\" : x.xxx,    (numeric) Coins that nobody can ever spend; they are no "
+            "  \"unspendable\" : x.xxx     (numeric) Coins that nobody can ever spend; they are no "
             "part of the value\n"
-            "  \"version\" : n,            (numeric) The transaction version\n"
-            "  \"coinbase\" : xx           (boolean) Whether a block's creator got it\n"
             "}\n"
             "\nExamples:\n" +
             HelpExampleCli("gettxout", "\"txid\" 1") + HelpExampleRpc("gettxout", "\"txid\", 1"));
@@ -73,10 +74,18 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
     PushKey(result, "bestblock", best->GetBlockHash().GetHex());
     PushKey(result, "confirmations", waiting ? 0 : best->nHeight - coins.nHeight + 1);
     TxLookups lookups;
+    UniValue output(UniValue::VOBJ);
     UnspentToJSON(coins.vout[n], coins.nVersion, waiting ? best->nHeight + 1 : coins.nHeight,
-                  result, lookups);
+                  output, lookups);
+    const auto show = [&](std::initializer_list<const char*> keys) {
+        for (const char* key : keys) {
+            if (output.exists(key)) PushKey(result, key, output[key]);
+        }
+    };
+    show({"value", "unlockedHeight", "reserve", "scriptPubKey"});
     PushKey(result, "version", coins.nVersion);
     PushKey(result, "coinbase", coins.fCoinBase);
+    show({"txType", "appId", "assetId", "unspendable"});
     return result;
 }
 
