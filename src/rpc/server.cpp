@@ -8,7 +8,6 @@
 #include <cstring>
 #include <utility>
 
-#include "rpc/json/read.h"
 #include "rpc/protocol.h"
 #include "rpc/timer.h"
 #include "util/cleanse.h"
@@ -183,17 +182,14 @@ static std::string ExecuteOne(const UniValue& element, size_t bytesBefore)
     }
 }
 
-std::string JSONRPCExecBatch(std::string_view requests)
+std::string JSONRPCExecBatch(const UniValue& requests)
 {
-    ForEachElement(requests, [](const UniValue&) {
-        if (fRPCInterrupted) throw JSONRPCError(RPC_CLIENT_NOT_CONNECTED, "Shutting down");
-    });
     // Only the text of the replies is kept: as values they take many times the memory.
     std::string replies = "[";
-    ForEachElement(requests, [&](const UniValue& element) {
+    for (const UniValue& element : requests.getValues()) {
         if (replies.size() > 1) replies += ',';
         replies += ExecuteOne(element, replies.size());
-    });
+    }
     replies += ']';
     return replies;
 }

@@ -21,7 +21,6 @@
 #include <functional>
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 // Takes the positional parameters, an array. With fHelp, or when their number is wrong, it throws a
@@ -101,12 +100,11 @@ public:
     std::string Execute() const;
 };
 
-// Runs the calls in a JSON array one after the other and gives the array of their replies as JSON.
-// None is run when any part of the text is no JSON, for which it throws a JSONRPCError. Otherwise
-// all are, also when their client has left, so that it is known what was done. Only the end of the
+// Runs the calls in an array one after the other and gives the array of their replies as JSON. All
+// are run, also when their client has left, so that it is known what was done. Only the end of the
 // node cuts a batch short, or replies that no memory can hold: then every call that has not begun
 // is refused.
-std::string JSONRPCExecBatch(std::string_view requests);
+std::string JSONRPCExecBatch(const UniValue& requests);
 
 // The life of the server: StartRPC, SetRPCWarmupFinished, InterruptRPC, StopRPC.
 bool StartRPC();

@@ -1,5 +1,4 @@
 // The body of a JSON-RPC request, and its parts as parameters of commands.
-#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <string>
@@ -53,18 +52,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     }
 
     UniValue value;
-    const bool isJSON = value.read(body);
-    UniValue replies;
-    Try([&] {
-        const std::string text = JSONRPCExecBatch(body);
-        if (!replies.read(text) || !replies.isArray()) std::abort();
-    });
-    // The array is no part of the depth of its elements.
-    const bool isDeep = std::ranges::count(body, '[') + std::ranges::count(body, '{') > 512;
-    if (replies.isArray() != value.isArray() && !isDeep) std::abort();
-    if (!isJSON) return 0;
-
-    if (value.isArray() && replies.size() != value.size()) std::abort();
+    if (!value.read(body)) return 0;
+    if (value.isArray()) {
+        UniValue replies;
+        if (!replies.read(JSONRPCExecBatch(value)) || replies.size() != value.size()) std::abort();
+    }
     ReadParameter(value);
     if (value.isArray() || value.isObject()) {
         for (const UniValue& part : value.getValues()) ReadParameter(part);

@@ -22,7 +22,6 @@
 #include "rpc/http/eventloop.h"
 #include "rpc/http/httprequest.h"
 #include "rpc/http/routes.h"
-#include "rpc/json/read.h"
 #include "rpc/protocol.h"
 #include "rpc/server.h"
 #include "rpc/timer.h"
@@ -216,9 +215,11 @@ struct SecretText {
 // fails.
 std::string Execute(const std::string& body, JSONRequest& request)
 {
-    if (IsArray(body)) return JSONRPCExecBatch(body);
-    const UniValue value = ReadJSON(body);
-    if (!value.isObject()) throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
+    UniValue value;
+    if (!value.read(body) || !(value.isObject() || value.isArray())) {
+        throw JSONRPCError(RPC_PARSE_ERROR, "Parse error");
+    }
+    if (value.isArray()) return JSONRPCExecBatch(value);
     request.parse(value);
     return request.Execute();
 }

@@ -218,6 +218,7 @@ TEST_F(HTTPRPCTest, EveryBodyGetsAReply)
         {"42", 500, parseError},
         {"\"text\"", 500, parseError},
         {"null", 500, parseError},
+        {"-", 500, parseError},
         {"", 500, parseError},
         {"{} x", 500, parseError},
         {std::string("[]\0", 3), 500, parseError},

@@ -91,20 +91,27 @@ TEST_F(RPCServerTest, RequestsAreCheckedAndKeepTheirId)
     }
 }
 
+static std::string RunBatch(const std::string& json)
+{
+    UniValue calls;
+    EXPECT_TRUE(calls.read(json));
+    return JSONRPCExecBatch(calls);
+}
+
 TEST_F(RPCServerTest, ABatchAnswersEveryElement)
 {
     StartRPC();
     EXPECT_EQ(
-        JSONRPCExecBatch(R"([{"method":"testecho","params":["a"],"id":1}, 7,
-                             {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])"),
+        RunBatch(R"([{"method":"testecho","params":["a"],"id":1}, 7,
+                     {"method":"testerror","id":"x"}, {"method":"testecho","id":3}])"),
         R"([{"result":"a","error":null,"id":1},)"
         R"({"result":null,"error":{"code":-32600,"message":"Invalid Request object"},"id":null},)"
         R"({"result":null,"error":{"code":-8,"message":"as thrown"},"id":"x"},)"
         R"({"result":null,"error":null,"id":3}])");
-    EXPECT_EQ(JSONRPCExecBatch("[]"), "[]");
+    EXPECT_EQ(RunBatch("[]"), "[]");
 }
 
-TEST_F(RPCServerTest, ABatchRunsWholeOrUpToTheEndOfTheNode)
+TEST_F(RPCServerTest, ABatchRunsUpToTheEndOfTheNode)
 {
     StartRPC();
     static int runs = 0;
@@ -113,16 +120,11 @@ TEST_F(RPCServerTest, ABatchRunsWholeOrUpToTheEndOfTheNode)
         if (command.name == std::string("testhidden")) InterruptRPC();
     });
     const std::string call = R"({"method":"testecho","params":["a"],"id":1})";
-    EXPECT_EQ(ErrorOf([&] { JSONRPCExecBatch("[" + call + "," + call + "}]"); }),
-              "-32700 Parse error");
-    EXPECT_EQ(runs, 0);
-
-    EXPECT_EQ(JSONRPCExecBatch("[" + call + R"(,{"method":"testhidden","id":2},)" + call + ",7]"),
+    EXPECT_EQ(RunBatch("[" + call + R"(,{"method":"testhidden","id":2},)" + call + ",7]"),
               R"([{"result":"a","error":null,"id":1},{"result":null,"error":null,"id":2},)"
               R"({"result":null,"error":{"code":-9,"message":"Shutting down"},"id":1},)"
               R"({"result":null,"error":{"code":-9,"message":"Shutting down"},"id":null}])");
     EXPECT_EQ(runs, 2);
-    EXPECT_EQ(ErrorOf([&] { JSONRPCExecBatch("[" + call + "]"); }), "-9 Shutting down");
     StartRPC();
 }
 
