@@ -174,26 +174,17 @@ class RPCTest(framework.NodeTest):
         if not framework.SANITIZED:
             framework.wait_until(lambda: node.memory() < before + 50, "the memory")
 
-    def test_slow_readers_get_their_answers_but_not_without_end(self):
+    def test_slow_readers_get_their_answers(self):
         node = self.node("-rpcservertimeout=600")
         node.start()
         calls = json.dumps([{"method": "help", "params": ["getblocktemplate"]}] * 10000)
-        before = node.memory("RssAnon")
         readers = []
         for _ in range(10):
             reader = self.resources.enter_context(contextlib.closing(ask(node, calls)))
-            with contextlib.suppress(ConnectionError):
-                readers.append(reader.getresponse())
-        if not framework.SANITIZED:
-            self.assertLess(node.memory("RssAnon") - before, 300)
+            readers.append(reader.getresponse())
         help_text = node.help("getblocktemplate")
-        whole = 0
         for reader in readers:
-            with contextlib.suppress(http.client.IncompleteRead, ConnectionError):
-                replies = json.loads(reader.read())
-                self.assertEqual({reply["result"] for reply in replies}, {help_text})
-                whole += 1
-        self.assertTrue(4 <= whole < 10, whole)
+            self.assertEqual({reply["result"] for reply in json.loads(reader.read())}, {help_text})
 
     def test_unfinished_requests_hold_little_memory(self):
         node = self.node("-debug=http", "-rpcservertimeout=600")

@@ -28,9 +28,9 @@ namespace
 constexpr size_t MAX_HELD_BYTES = 3 * MAX_BODY_SIZE;
 // What all answers to strangers, or to clients with credentials, may hold until they are taken, not
 // counting the longest: that of a full pool takes 150 MB, and must not end because other clients
-// ask too.
+// ask too. The owner's programs read many long ones side by side; only forgotten ones get so far.
 constexpr size_t MAX_UNTAKEN_BY_STRANGERS = MAX_HELD_BYTES;
-constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 2 * MAX_HELD_BYTES;
+constexpr size_t MAX_UNTAKEN_BY_ADMITTED = 1 << 30;
 // So many files clients leave to the peers, who replace one another when there are no more.
 constexpr int FILES_FOR_PEERS = 32;
 // Nor do peers, who can fill all their places, keep out the owner: so many clients need no more
