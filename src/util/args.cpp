@@ -96,18 +96,24 @@ std::string_view readValue(const std::string& name, std::string_view text)
                              " or begin a comment, which needs a line of its own");
 }
 
-// Nothing for a line that sets no option.
-std::optional<std::pair<std::string, std::string>> parseConfigLine(std::string_view text)
+// Nothing for a line that sets no option. "[test]" puts "test." before the names that follow.
+std::optional<std::pair<std::string, std::string>> parseConfigLine(std::string_view text,
+                                                                   std::string& section)
 {
     const std::string_view line = trimmed(text);
     if (line.empty() || line[0] == '#') return {};
-    if (line[0] == '[') throw std::runtime_error("sections in square brackets are not supported");
+    const std::string_view title = trimmed(line.substr(0, line.find('#')));
+    if (title.starts_with('[') && title.ends_with(']')) {
+        section = std::string(title.substr(1, title.size() - 2)) + ".";
+        return {};
+    }
     const std::size_t end = line.find_first_of("=#");
     if (end == std::string_view::npos || line[end] == '#') {
         throw std::runtime_error("there is no \"=\"");
     }
-    const std::string name = "-" + std::string(trimmed(line.substr(0, end)));
-    return std::pair(name, std::string(readValue(name, line.substr(end + 1))));
+    const std::string name(trimmed(line.substr(0, end)));
+    return std::pair("-" + section + name,
+                     std::string(readValue("-" + name, line.substr(end + 1))));
 }
 
 void wipe(std::string& value)
@@ -162,11 +168,11 @@ void ReadConfig(std::istream& config)
 {
     constexpr std::string_view BYTE_ORDER_MARK = "\xef\xbb\xbf";
     std::vector<std::pair<std::string, std::string>> parsed;
-    std::string line;
+    std::string line, section;
     for (int number = 1; std::getline(config, line); ++number) {
         if (number == 1 && line.starts_with(BYTE_ORDER_MARK)) line.erase(0, BYTE_ORDER_MARK.size());
         try {
-            if (auto option = parseConfigLine(line)) parsed.push_back(std::move(*option));
+            if (auto option = parseConfigLine(line, section)) parsed.push_back(std::move(*option));
         } catch (const std::runtime_error& error) {
             // Without the line itself, which may hold a secret.
             throw std::runtime_error("line " + std::to_string(number) + ": " + error.what());

@@ -162,7 +162,7 @@ TEST_F(Args, ConfigurationFileCutsNothingInSilence)
         {"mnemonicpassphrase=my dog #1", nullptr},
         {"rpcpassword= # none", nullptr},
         {"listen # a=b", nullptr},
-        {"[main]\nproxy=1", nullptr},
+        {"[test] # net\nport=1", "-test.port=1"},
     };
     for (const auto& [line, expected] : cases) {
         parse({});
