@@ -367,8 +367,6 @@ class AppTest(framework.NodeTest):
             (-500, "Non-existent app id", (1, admin, leaf, 1000, "a note")),
             (-516, "Invalid app authority command", (1, admin, app, 999, "a note")),
             (-521, "Current User's permission is denied", (1, friend, app, 1000, "a note")),
-            (-522, "Only the application's administrator can ask for a Quicklock",
-             (2, friend, app, 1000, "a note")),
             (-523, "Invalid extend data", (1, admin, app, 1000, "x" * 2957)),
         ])
         self.expect_refusals(node.addissueasset, [

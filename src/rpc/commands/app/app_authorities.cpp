@@ -181,14 +181,7 @@ static UniValue createextenddatatx(const UniValue& params, bool fHelp)
     if (data.auth < FIRST_NAMED_PERMISSION) {
         throw JSONRPCError(RPC_INVALID_APPCMD, "Invalid app authority command");
     }
-    if (user != app.adminAddress) {
-        if (txType == QUICKLOCK_TX) {
-            throw JSONRPCError(RPC_INVALID_APPTX_TYPE,
-                               "Only the application's administrator can ask for a Quicklock: the "
-                               "permission of others can be revoked");
-        }
-        EnsurePermitted(appId, user, data.auth);
-    }
+    if (user != app.adminAddress) EnsurePermitted(appId, user, data.auth);
     data.extendData = TextFromValue(params[4]);
     if (data.extendData.empty() || data.extendData.size() > MAX_EXTEND_DATA_BYTES) {
         throw JSONRPCError(RPC_INVALID_EXTENDDATA, "Invalid extend data");
