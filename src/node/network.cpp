@@ -203,11 +203,7 @@ bool SetUpNetwork(StartUp&)
     if (!AddOwnAddresses()) return false;
     for (const std::string& node : GetArgs("-seednode")) g_connman->AddOneShot(node);
 
-    try {
-        publishers = CZMQNotificationInterface::CreateWithArguments();
-    } catch (const std::runtime_error& e) {
-        return InitError(e.what());
-    }
+    publishers = CZMQNotificationInterface::CreateWithArguments();
     if (publishers) RegisterValidationInterface(publishers.get());
     masternodeNotification = std::make_unique<CUBNotificationInterface>(*g_connman);
     RegisterValidationInterface(masternodeNotification.get());

@@ -3,9 +3,7 @@
 #include <zmq.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <ranges>
-#include <stdexcept>
 
 #include "chain/blockindex.h"
 #include "chain/chain.h"
@@ -62,15 +60,9 @@ bool CZMQNotificationInterface::Initialize()
     }
     for (const auto& publisher : publishers) {
         const bool ready = publisher->Initialize(pcontext);
-        const bool taken = !ready && errno == EADDRINUSE;
         LogPrintCategory("zmq", "  Notifier %s %s (address = %s)\n", publisher->GetType(),
                          ready ? "ready" : "failed", publisher->GetAddress());
         if (ready) continue;
-        if (taken) {
-            throw std::runtime_error(tinyformat::format(
-                _("ZeroMQ cannot publish at %s: another program listens there already"),
-                publisher->GetAddress()));
-        }
         QueueMessageBox(
             tinyformat::format(_("ZeroMQ cannot publish at %s, so nothing is published"),
                                publisher->GetAddress()),

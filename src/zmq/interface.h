@@ -15,8 +15,7 @@ class CZMQNotificationInterface final : public CValidationInterface
 {
 public:
     // Opens what the options -zmqpub... ask for. Null when there is none, and after a failure,
-    // which the user is told: the node runs without publishers then. Throws std::runtime_error when
-    // another program holds an address: subscribers would take its news for the node's.
+    // which the user is told: the node runs without publishers then.
     static std::unique_ptr<CZMQNotificationInterface> CreateWithArguments();
 
     // Closes all sockets. The interface is no longer registered then.

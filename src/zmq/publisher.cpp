@@ -68,9 +68,7 @@ bool CZMQPublisher::Initialize(void* context)
             }
         });
         if (problem) {
-            const int reason = errno;
             zmqError(problem);
-            errno = reason;
             return false;
         }
     }

@@ -54,7 +54,6 @@ public:
     const std::string& GetAddress() const { return address; }
     ZMQEvent GetEvent() const { return topic.event; }
 
-    // After a failure errno has the reason.
     bool Initialize(void* context);
     void Shutdown();
 

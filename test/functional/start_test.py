@@ -313,11 +313,14 @@ class StartTest(framework.NodeTest):
 
     def test_a_publisher_that_cannot_bind_is_reported(self):
         node = self.node()
-        node.start("-zmqpubhashblock=nonsense")
-        self.assertIn("cannot publish at nonsense", node.stderr())
+        taken = self.resources.enter_context(socket.create_server(("127.0.0.1", 0)))
+        for address in ("nonsense", f"tcp://127.0.0.1:{taken.getsockname()[1]}"):
+            node.start(f"-zmqpubhashblock={address}")
+            self.assertIn(f"cannot publish at {address}", node.stderr())
+            node.stop()
 
     def test_no_start_beside_a_program_that_holds_an_address(self):
-        """A program that holds one would be told passwords, or believed."""
+        """A program that holds one would be told passwords."""
         node = self.node()
         stranger = self.resources.enter_context(socket.create_server(("127.0.0.1", node.rpcport)))
         port = stranger.getsockname()[1]
@@ -330,9 +333,6 @@ class StartTest(framework.NodeTest):
             other.listen()
             self.refuse(node, "on address ::1 port", "-rpcallowip=::1", "-rpcbind=localhost",
                         f"-rpcport={other.getsockname()[1]}")
-        self.refuse(node, f"cannot publish at tcp://127.0.0.1:{port}: another program",
-                    f"-rpcport={framework.reserve_port(self.resources)}",
-                    f"-zmqpubhashblock=tcp://127.0.0.1:{port}")
 
 
 if __name__ == "__main__":

@@ -7098,10 +7098,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本机时钟有误：显示为 %s（UTC），但已有 %s 的区块。请校正日期和时间后重新启动。</translation>
     </message>
     <message>
-        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
-        <translation>ZeroMQ 无法在 %s 发布：另一个程序已在那里监听</translation>
-    </message>
-    <message>
         <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
         <translation>钱包未能加密：无法写入其文件。请确保磁盘有足够空间，然后重新启动程序。</translation>
     </message>

@@ -7098,10 +7098,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>本機時鐘有誤：顯示為 %s（UTC），但已有 %s 的區塊。請校正日期和時間後重新啟動。</translation>
     </message>
     <message>
-        <source>ZeroMQ cannot publish at %s: another program listens there already</source>
-        <translation>ZeroMQ 無法在 %s 發布：另一個程式已在那裡監聽</translation>
-    </message>
-    <message>
         <source>The wallet could not be encrypted: its file cannot be written. Make sure that there is room on the disk, and start the program again.</source>
         <translation>錢包未能加密：無法寫入其檔案。請確保磁碟有足夠空間，然後重新啟動程式。</translation>
     </message>
