@@ -15,7 +15,6 @@
 #include "util/threads.h"
 #include "util/time.h"
 #include "util/translation.h"
-#include "util/ui_interface.h"
 #include "validation/connect.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/inputs.h"
@@ -42,10 +41,6 @@ namespace fs = std::filesystem;
 
 namespace
 {
-// In the data directory while a node stores its state at the end, which can take long on a slow
-// disk. The next start waits for that, and takes away what a crash has left.
-constexpr const char* ENDING_MARK = ".ending";
-
 std::unique_ptr<ECCVerifyHandle> verifyHandle;
 fs::path ownPidFile;  // empty unless this process wrote one
 fs::path logPath;
@@ -98,23 +93,12 @@ bool LockDataDirectory(const fs::path& directory)
     };
     const fs::path file = directory / ".lock";
     if (!std::ofstream(file, std::ios::app)) return refuse(std::strerror(errno));
-    const fs::path ending = directory / ENDING_MARK;
-    std::error_code ignored;
-    if (fs::exists(ending, ignored)) {
-        uiInterface.InitMessage(_("Waiting until the last run of Kova Core has ended..."));
-    }
     try {
         static boost::interprocess::file_lock lock(file.c_str());
-        const auto wait = [] { return AwaitLock([] { return lock.try_lock(); }); };
-        bool locked = wait();
-        while (!locked && !ShutdownRequested() && fs::exists(ending, ignored)) locked = wait();
-        if (!locked) {
-            return InitError(tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova "
-                                                  "Core is probably already running."),
-                                                directory.string()));
-        }
-        fs::remove(ending, ignored);
-        return true;
+        return AwaitLock([] { return lock.try_lock(); }) ||
+               InitError(tinyformat::format(_("Cannot obtain a lock on data directory %s. Kova "
+                                              "Core is probably already running."),
+                                            directory.string()));
     } catch (const boost::interprocess::interprocess_exception& e) {
         return refuse(e.what());
     }
@@ -217,16 +201,10 @@ bool OpenDataDirectory(StartUp& start)
     return CheckDiskSpace() && CheckDiskSpace(0, "blocks");
 }
 
-void MarkEnding()
-{
-    if (!ownPidFile.empty()) std::ofstream(GetDataDir() / ENDING_MARK);
-}
-
 void RemovePidFile()
 {
     if (ownPidFile.empty()) return;
     std::error_code error;
-    fs::remove(GetDataDir() / ENDING_MARK, error);
     // Root can remove /dev/null, too.
     if (fs::is_regular_file(ownPidFile, error)) fs::remove(ownPidFile, error);
     if (error) {

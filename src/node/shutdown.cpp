@@ -30,7 +30,6 @@ void PrepareShutdown()
     if (!lock) return;
 
     RenameThread("kova-shutoff");
-    MarkEnding();
     // RPC clients that wait for a change of the pool look again.
     mempool.AddTransactionsUpdated(1);
     StopServers();

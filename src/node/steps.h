@@ -36,8 +36,6 @@ bool StartLibraries(StartUp& start);
 void StopLibraries();
 // Locks the data directory for as long as the process runs, and opens the log in it.
 bool OpenDataDirectory(StartUp& start);
-// Keeps the next start from taking this one for running, until its pid file goes.
-void MarkEnding();
 void RemovePidFile();
 bool StartWorkers(StartUp& start);
 

@@ -1,6 +1,5 @@
 """The node starts, ends and starts again, whatever ended it."""
 import contextlib
-import fcntl
 import select
 import shutil
 import signal
@@ -95,33 +94,23 @@ class StartTest(framework.NodeTest):
         framework.wait_until(lambda: self.state(node) == before, "the chain")
 
     def test_beside_another_run(self):
-        """A start waits for the end of a run that is ending, and leaves one alone that is not."""
-        following = self.node()
-        following.start()
-        following.stop()
-        self.assertFalse((following.chaindir / ".ending").exists())
+        """A second start says why it ends, and leaves the first one alone."""
         node = self.node()
+        node.start()
 
         def files():
             """All but the log, to which the first one adds lines."""
             return {path: path.read_bytes() for path in node.chaindir.iterdir()
                     if path.is_file() and path.name != "debug.log"}
 
-        with open(following.chaindir / ".lock", "w", encoding="ascii") as lock:
-            fcntl.lockf(lock, fcntl.LOCK_EX)  # as a run does that still writes to a slow disk
-            (following.chaindir / ".ending").touch()
-            following.launch()
-            node.start()
-            before, log = files(), node.log()
-            second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True,
-                                    timeout=framework.TIMEOUT)
-            self.assertIsNone(following.process.poll(), following.stderr())
+        before, log = files(), node.log()
+        second = subprocess.run(node.args, stderr=subprocess.PIPE, text=True,
+                                timeout=framework.TIMEOUT)
         self.assertEqual(second.returncode, 1)
         self.assertIn("Cannot obtain a lock on data directory", second.stderr)
         self.assertEqual(files(), before)
         self.assertTrue(node.log().startswith(log))
         self.assertNotIn("Cannot obtain a lock", node.log())
-        following.wait_until_ready()
 
     def test_full_disk(self):
         """Nothing of the wallet is lost, and the node starts again once there is space."""

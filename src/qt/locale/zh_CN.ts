@@ -7130,10 +7130,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>系统不允许本程序使用更多线程。请结束其他程序或提高进程数上限，然后重新启动。</translation>
     </message>
     <message>
-        <source>Waiting until the last run of Kova Core has ended...</source>
-        <translation>正在等待上次运行的 Kova Core 结束……</translation>
-    </message>
-    <message>
         <source>Warning: The network has left this node&apos;s chain after block %d. To follow it, enter in the console: invalidateblock %s</source>
         <translation>警告：网络已在区块 %d 之后离开本节点的链。要跟随网络，请在控制台中输入：invalidateblock %s</translation>
     </message>

@@ -7130,10 +7130,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>系統不允許本程式使用更多執行緒。請結束其他程式或提高處理程序數上限，然後重新啟動。</translation>
     </message>
     <message>
-        <source>Waiting until the last run of Kova Core has ended...</source>
-        <translation>正在等待上次執行的 Kova Core 結束……</translation>
-    </message>
-    <message>
         <source>Warning: The network has left this node&apos;s chain after block %d. To follow it, enter in the console: invalidateblock %s</source>
         <translation>警告：網路已在區塊 %d 之後離開本節點的鏈。要跟隨網路，請在主控台中輸入：invalidateblock %s</translation>
     </message>
