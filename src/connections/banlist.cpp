@@ -6,6 +6,7 @@
 #include "net/addrdb.h"
 #include "util/log.h"
 #include "util/options.h"
+#include "util/paths.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
 
@@ -136,6 +137,8 @@ void CConnman::LoadBanlist()
         return;
     }
     LogPrintMessage("Invalid or missing banlist.dat; recreating\n");
+    // It may be out of reach only for now, with bans that the user made.
+    RenameOver(GetDataDir() / "banlist.dat", GetDataDir() / "banlist.dat.old");
     {
         LOCK(cs_setBanned);
         setBannedIsDirty = true;

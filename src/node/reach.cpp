@@ -93,21 +93,14 @@ bool CanOpenAllIn(const fs::path& directory)
     });
 }
 
-// The files that the start would make anew if it did not find them.
-bool CanReadState(const fs::path& data)
+bool IsWalletInReach(const fs::path& data)
 {
-    std::vector<fs::path> files;
-    for (const char* name :
-         {"peers.dat", "banlist.dat", "fee_estimates.dat", "sporks.dat", "mncache.dat",
-          "mnpayments.dat", "governance.dat", "netfulfilled.dat"}) {
-        files.push_back(data / name);
-    }
+    if (GetBoolOption("-disablewallet")) return true;
+    const fs::path wallet = data / GetTextOption("-wallet");
+    if (!CanOpen(wallet, true)) return false;
     // A user who salvages a wallet wants what is left of it.
-    if (!GetBoolOption("-disablewallet") && !GetBoolOption("-salvagewallet")) {
-        files.push_back(data / GetTextOption("-wallet"));
-        for (const fs::path& log : FilesIn(data / "database")) files.push_back(log);
-    }
-    return std::ranges::all_of(files, CanRead);
+    return GetBoolOption("-salvagewallet") ||
+           (CanRead(wallet) && std::ranges::all_of(FilesIn(data / "database"), CanRead));
 }
 
 bool IsEmpty(const fs::path& directory)
@@ -121,12 +114,11 @@ bool AreFilesInReach()
     const fs::path data = GetDataDir();
     const fs::path blocks = data / "blocks";
     const fs::path coins = data / "chainstate";
-    const bool wallet = !GetBoolOption("-disablewallet");
-    if (wallet && !CanOpen(data / GetTextOption("-wallet"), true)) return false;
+    if (!IsWalletInReach(data)) return false;
     for (const fs::path& directory : {blocks, blocks / "index", coins}) {
         if (!CanOpenAllIn(directory)) return false;
     }
-    if (!CanOpen(GetHeightDir() / "detail.dat", true) || !CanReadState(data)) return false;
+    if (!CanOpen(GetHeightDir() / "detail.dat", true)) return false;
     if (!IsEmpty(blocks) || IsEmpty(coins) || GetBoolOption("-reindex")) return true;
     return InitError(tinyformat::format(
         _("The blocks are missing in %s. Make sure that the disk which holds them is connected."),

@@ -178,8 +178,8 @@ class StartTest(framework.NodeTest):
                 self.assertNotRegex(node.stderr(), "corrupt|rebuild|reindex")
                 path.unlink()
                 away.rename(path)
-        for name in ("wallet.dat", "peers.dat", "mncache.dat", "blocks/rev00000.dat",
-                     "blocks/index/CURRENT", "chainstate/CURRENT"):
+        for name in ("wallet.dat", "blocks/rev00000.dat", "blocks/index/CURRENT",
+                     "chainstate/CURRENT"):
             with self.subTest(name):
                 path = node.chaindir / name
                 path.rename(away)
@@ -188,7 +188,11 @@ class StartTest(framework.NodeTest):
                 self.assertNotRegex(node.stderr(), "corrupt|rebuild|reindex")
                 path.unlink()
                 away.rename(path)
+        for name in ("peers.dat", "banlist.dat"):
+            (node.chaindir / name).unlink()
+            (node.chaindir / name).symlink_to("/proc/self/mem")
         node.start()
+        self.assertTrue((node.chaindir / "banlist.dat.old").is_symlink(), "the bans are gone")
 
     def test_safe_mode(self):
         node = self.node()
