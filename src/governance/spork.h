@@ -53,8 +53,6 @@ private:
 class CSporkManager
 {
 public:
-    static constexpr const char* FILE_NAME = "sporks.dat";
-
     // On when the value, a time, lies in the past. Unknown ids are off.
     bool IsSporkActive(int id) const;
     // The value received last, else the default; -1 for an unknown id.
@@ -85,8 +83,7 @@ public:
     // Takes a message without a look at its signature; false when it is not the newer one.
     bool Store(const CSporkMessage& spork);
     // Takes over what the file holds, checked as if a peer had sent it. No value acts by itself.
-    // False when the file must not be replaced.
-    bool Load();
+    void Load();
     // Back to the defaults, and no signer.
     void Clear();
 

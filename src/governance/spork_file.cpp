@@ -17,14 +17,14 @@ struct SporkRecords {
 
 CFlatDB<SporkRecords> File()
 {
-    return {CSporkManager::FILE_NAME, "magicSporkCache"};
+    return {"sporks.dat", "magicSporkCache"};
 }
 }  // namespace
 
-bool CSporkManager::Load()
+void CSporkManager::Load()
 {
     SporkRecords records;
-    if (!File().Load(records)) return false;
+    File().Load(records);
     for (const CSporkMessage& spork : records.sporks) {
         std::string error;
         if (spork.IsPlausible(GetAdjustedTime()) && spork.CheckSignature() &&
@@ -34,7 +34,6 @@ bool CSporkManager::Load()
             LogPrintMessage("CSporkManager::Load -- dropped spork %d %s\n", spork.nSporkID, error);
         }
     }
-    return true;
 }
 
 void CSporkManager::Save() const
@@ -45,5 +44,5 @@ void CSporkManager::Save() const
         LOCK(mutex);
         for (const auto& [id, spork] : mapSporksById) records.sporks.push_back(spork);
     }
-    File().Dump(records);
+    File().Write(records);  // also over a damaged one
 }

@@ -14,7 +14,6 @@
 #include "util/cleanse.h"
 #include "util/log.h"
 #include "util/options.h"
-#include "util/paths.h"
 #include "util/shutdown.h"
 #include "util/threads.h"
 #include "util/time.h"
@@ -69,10 +68,7 @@ bool SetUpSporks(StartUp&)
 {
     RegisterSporkMessages();
     // A node in lite mode hears of no change.
-    if (!GetBoolOption("-litemode") && !sporkManager.Load()) {
-        return InitError(_("Failed to load governance cache from") + "\n" +
-                         (GetDataDir() / CSporkManager::FILE_NAME).string());
-    }
+    if (!GetBoolOption("-litemode")) sporkManager.Load();
     if (!IsArgSet("-sporkkey")) return true;
     std::string secret = GetTextOption("-sporkkey");
     EraseArg("-sporkkey");

@@ -7,12 +7,14 @@
 #include "log_capture.h"
 #include "support/heights.h"
 #include "support/testpeer.h"
+#include "util/paths.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 
 #include <gmock/gmock.h>
 
 #include <array>
+#include <fstream>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -133,9 +135,19 @@ TEST_F(SporkTest, TheNewestValuesOutlastTheProcessAndAreCheckedAgain)
     Send(Signed(SWITCH, 8, NOW + 1));
 
     sporkManager.Clear();
-    EXPECT_THAT(LogOf([] { EXPECT_TRUE(sporkManager.Load()); }), Not(HasSubstr("Reconsider")));
+    EXPECT_THAT(LogOf([] { sporkManager.Load(); }), Not(HasSubstr("Reconsider")));
     EXPECT_EQ(HeldIds(), (std::vector<int>{SWITCH, SPORK_12_RECONSIDER_BLOCKS}));
     EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), 8);
+}
+
+TEST_F(SporkTest, ADamagedFileIsWrittenAnew)
+{
+    std::ofstream(GetDataDir() / "sporks.dat") << "damaged";
+    sporkManager.Load();
+    Send(Signed(SWITCH, 7));
+    sporkManager.Clear();
+    sporkManager.Load();
+    EXPECT_EQ(sporkManager.GetSporkValue(SWITCH), 7);
 }
 
 TEST_F(SporkTest, OtherSplitsOfASignedTextChangeNothing)
