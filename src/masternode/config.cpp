@@ -3,6 +3,7 @@
 #include "masternode/rules.h"
 #include "net/netbase.h"
 #include "primitives/transaction.h"
+#include "util/log.h"
 #include "util/paths.h"
 #include "util/privatefile.h"
 #include "util/strencodings.h"
@@ -39,33 +40,15 @@ bool GetLine(std::istream& text, std::string& line)
     return !line.empty();
 }
 
-// Whether a private key may be in it, mistyped or grown together with its neighbours.
-bool MayHoldSecret(std::string_view field)
+// Errors reach the log and the screen, so the third field, the private key, is left out.
+std::string Quote(int number, std::string line)
 {
-    constexpr size_t SHORTEST = 48;
-    return field.size() >= SHORTEST && !IsHex(field);
-}
-
-// Errors reach the log and the screen.
-std::string WithoutSecrets(const std::string& line)
-{
-    constexpr const char* SPACE = " \t\n\v\f\r";
-    constexpr int KEY_FIELD = 3;
-    std::string shown;
-    size_t end = 0;
-    for (int number = 1; end < line.size(); ++number) {
-        const size_t begin = std::min(line.find_first_not_of(SPACE, end), line.size());
-        shown += line.substr(end, begin - end);
-        end = std::min(line.find_first_of(SPACE, begin), line.size());
-        const std::string field = line.substr(begin, end - begin);
-        shown += !field.empty() && (number == KEY_FIELD || MayHoldSecret(field)) ? "***" : field;
-    }
-    return shown;
-}
-
-std::string Quote(int number, const std::string& line)
-{
-    return "\n" + tinyformat::format(_("Line: %d"), number) + "\n\"" + WithoutSecrets(line) + "\"";
+    std::istringstream fields(line);
+    std::string field;
+    fields >> field >> field >> std::ws;
+    const std::streamoff begin = fields.tellg();
+    if (fields >> field) line.replace(begin, field.size(), "***");
+    return "\n" + tinyformat::format(_("Line: %d"), number) + "\n\"" + line + "\"";
 }
 
 // The error, or nothing when a masternode may have this address.
@@ -120,9 +103,7 @@ bool CMasternodeConfig::read(std::istream& lines, std::string& strErrorText)
         std::istringstream fields(line);
         std::string alias, address, key, txHash, index;
         if (!(fields >> alias) || alias.starts_with('#')) continue;
-        // With the key in the place of the alias, all messages about the masternode would show it.
-        if (!(fields >> address >> key >> txHash >> index) ||
-            (MayHoldSecret(alias) && !MayHoldSecret(key))) {
+        if (!(fields >> address >> key >> txHash >> index)) {
             strErrorText = _("Could not parse masternode.conf") + Quote(number, line);
             return false;
         }
@@ -142,9 +123,8 @@ void CMasternodeConfig::add(std::string alias, std::string address, std::string 
                        std::move(outputIndex)});
 }
 
-std::vector<std::string> CMasternodeConfig::GetWarnings() const
+void CMasternodeConfig::LogClashes() const
 {
-    std::vector<std::string> warnings;
     for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
         const auto clashes = [&](const CMasternodeEntry& earlier) {
             return earlier.strAlias == entry->strAlias || earlier.strPrivKey == entry->strPrivKey ||
@@ -152,17 +132,9 @@ std::vector<std::string> CMasternodeConfig::GetWarnings() const
         };
         const auto earlier = std::find_if(entries.begin(), entry, clashes);
         if (earlier == entry) continue;
-        warnings.push_back(
-            earlier->strAlias == entry->strAlias
-                ? tinyformat::format(
-                      _("Several lines of masternode.conf have the alias %s. Only the "
-                        "first one is used."),
-                      entry->strAlias)
-                : tinyformat::format(_("The masternodes %s and %s of masternode.conf have the same "
-                                       "key or collateral. Only one of them can run."),
-                                     earlier->strAlias, entry->strAlias));
+        LogPrintMessage("The masternodes %s and %s have the same alias, key or collateral\n",
+                        earlier->strAlias, entry->strAlias);
     }
-    return warnings;
 }
 
 const CMasternodeConfig::CMasternodeEntry* CMasternodeConfig::find(const std::string& alias) const

@@ -36,8 +36,8 @@ public:
     int entryCount() const { return static_cast<int>(entries.size()); }
     // The first entry with exactly this alias, or null.
     const CMasternodeEntry* find(const std::string& alias) const;
-    // For the user: the entries of which only one can run, each with its aliases.
-    std::vector<std::string> GetWarnings() const;
+    // Names the entries of which only one can run.
+    void LogClashes() const;
 
 private:
     std::vector<CMasternodeEntry> entries;

@@ -23,7 +23,6 @@
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
-#include "util/strencodings.h"
 #include "util/threads.h"
 #include "util/translation.h"
 #include "wallet/wallet.h"
@@ -76,7 +75,7 @@ bool ReadMasternodeSettings(StartUp&)
     fMasterNode = GetBoolOption("-masternode");
     if (fMasterNode && !ReadMasternodeKey()) return false;
     LogPrintMessage("Using masternode config file %s\n", GetMasternodeConfigFile().string());
-    for (const std::string& warning : masternodeConfig.GetWarnings()) InitWarning(warning);
+    masternodeConfig.LogClashes();
     return true;
 }
 
@@ -86,7 +85,6 @@ bool FreezeCollaterals(StartUp&)
         return true;
     }
     LogPrintMessage("Locking Masternodes:\n");
-    std::string unknown;
     for (const auto& entry : masternodeConfig.entryList()) {
         const auto index = ParseOutputIndex(entry.strOutputIndex);
         if (!index) {
@@ -99,18 +97,8 @@ bool FreezeCollaterals(StartUp&)
         pwalletMain->setFrozenCoins.insert(collateral);
         const bool known =
             pwalletMain->GetDebit(CTxIn(collateral), MINE_SPENDABLE) == MN_COLLATERAL_AMOUNT;
-        // With its fields mixed up, the line would have a private key in the place of the hash.
-        LogPrintMessage("  %s %s - %s\n", IsHex(entry.strTxHash) ? entry.strTxHash : "***",
-                        entry.strOutputIndex,
+        LogPrintMessage("  %s %s - %s\n", entry.strTxHash, entry.strOutputIndex,
                         known ? "locked successfully" : "locked, but unknown to the wallet");
-        if (!known) unknown += (unknown.empty() ? "" : ", ") + entry.strAlias;
-    }
-    if (!unknown.empty()) {
-        InitWarning(tinyformat::format(
-            _("The wallet knows no such collateral as masternode.conf names for %s. Correct a "
-              "wrong line, or wait until the chain is loaded. Otherwise payments may spend the "
-              "real collateral."),
-            unknown));
     }
     return true;
 }

@@ -33,7 +33,7 @@ class OwnerTest(framework.NodeTest):
         (owner.chaindir / "masternode.conf").write_text(
             f"mn1 240.0.0.1:{owner.port} {key} {collateral} {index}\n")
         owner.start(f"-addnode=127.0.0.1:{peer.port}")
-        self.assertIn("no such collateral as masternode.conf names for mn1", owner.stderr())
+        self.assertIn(f"{collateral} {index} - locked, but unknown to the wallet", owner.log())
         wait_until(lambda: owner.getblockcount() == 102, "the chain")
         wait_until(lambda: owner.mnsync("status")["IsBlockchainSynced"], "the sync")
         self.assertNotIn(collateral, [coin["txid"] for coin in owner.listunspent()

@@ -335,7 +335,8 @@ class MasternodeTest(framework.NodeTest):
             ("", ["-masternode", f"-masternodeprivkey={key}x"], "Invalid masternodeprivkey"),
             ("", [*masternode, "-masternodeaddr=1.2.3.4"], "masternodeaddr option is deprecated"),
             ("", [*masternode, "-litemode"], "You can not start a masternode in litemode"),
-            (f"mn1 {key} ab 0", [], "Error reading masternode configuration file: Could not parse"),
+            (f"mn1 1.2.3.4:9 {key} ab", [],
+             "Error reading masternode configuration file: Could not parse"),
             (f"mn1 1.2.3.4:9 {key} ab 1x", [], "Invalid output index in masternode.conf: mn1"),
         ]
         for line, options, error in cases:
@@ -348,7 +349,7 @@ class MasternodeTest(framework.NodeTest):
 
         conf.write_text(f"mn1 1.2.3.4:9 {key} ab 1\n" * 2)
         node.start("-mnconflock=0")
-        self.assertIn("masternode.conf have the alias mn1", node.stderr())
+        self.assertIn("mn1 and mn1 have the same alias", node.log())
         node.stop()
         cache = node.chaindir / "mncache.dat"
         cache.write_bytes(cache.read_bytes()[:-1] + b"?!")

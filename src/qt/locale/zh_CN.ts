@@ -7106,16 +7106,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>部分币仍在参与混币，几分钟后才能花费。</translation>
     </message>
     <message>
-        <source>Several lines of masternode.conf have the alias %s. Only the first one is used.</source>
-        <translation>masternode.conf 中有多行使用别名 %s。只使用其中第一行。</translation>
-    </message>
-    <message>
         <source>Cannot write to data directory %s: %s.</source>
         <translation>无法写入数据目录 %s：%s。</translation>
-    </message>
-    <message>
-        <source>The masternodes %s and %s of masternode.conf have the same key or collateral. Only one of them can run.</source>
-        <translation>masternode.conf 中的主节点 %s 和 %s 使用相同的密钥或抵押金，只能运行其中一个。</translation>
     </message>
     <message>
         <source>Warning: The wallet&apos;s logs are damaged or belong to another file, and are now in %s. The latest changes may be missing: if your balance or transactions are incorrect you should restore from a backup.</source>
@@ -7188,10 +7180,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>%s cannot be read or written: %s</source>
         <translation>无法读取或写入 %s：%s</translation>
-    </message>
-    <message>
-        <source>The wallet knows no such collateral as masternode.conf names for %s. Correct a wrong line, or wait until the chain is loaded. Otherwise payments may spend the real collateral.</source>
-        <translation>钱包中没有 masternode.conf 为 %s 指定的抵押币。请改正有误的行，或等待区块链加载完成。否则付款可能会花掉真正的抵押币。</translation>
     </message>
     <message>
         <source>Error: Block %d on the disk is damaged or cannot be read. If the next start says so, too, restart with -reindex to repair the block files.</source>

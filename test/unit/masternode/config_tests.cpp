@@ -1,7 +1,7 @@
 #include "masternode/config.h"
 
 #include "consensus/chainparams.h"
-#include "keys/address.h"
+#include "log_capture.h"
 #include "primitives/transaction.h"
 #include "support/tempdir.h"
 #include "util/paths.h"
@@ -10,9 +10,7 @@
 
 #include <sstream>
 
-using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::IsEmpty;
 
 namespace
 {
@@ -49,34 +47,22 @@ TEST(MasternodeConfig, NamesEntriesOfWhichOnlyOneCanRun)
     CMasternodeConfig config;
     config.add("a", address, "key1", "01", "0");
     config.add("b", address, "key2", "01", "1");
-    EXPECT_THAT(config.GetWarnings(), IsEmpty());
+    EXPECT_EQ(LogOf([&] { config.LogClashes(); }), "");
     config.add("a", address, "key3", "02", "0");
     config.add("c", address, "key2", "03", "0");
     config.add("d", address, "key4", "1", "0");
-    EXPECT_THAT(config.GetWarnings(),
-                ElementsAre(HasSubstr("the alias a."), HasSubstr("masternodes b and c"),
-                            HasSubstr("masternodes a and d")));
+    const std::string log = LogOf([&] { config.LogClashes(); });
+    for (const char* names : {"a and a", "b and c", "a and d"}) EXPECT_THAT(log, HasSubstr(names));
 }
 
 TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)
 {
-    CKey key;
-    const std::vector<unsigned char> bytes(CKey::SIZE, 7);
-    key.Set(bytes.begin(), bytes.end(), false);
-    SelectParams("test");
-    const std::string secret = CQuenarySecret(key).ToString();
-
     const struct {
         std::string network, text, error;
     } cases[] = {
         {"main", "#\n\na  1.2.3.4:5555\tkey ab\n",
          "Could not parse masternode.conf\nLine: 3\n\"a  1.2.3.4:5555\t*** ab\""},
-        {"main", "a " + secret + " ab 0\r\n",
-         "Could not parse masternode.conf\nLine: 1\n\"a *** *** 0\""},
-        {"main", "a,1.2.3.4:5555," + secret + ",ab,0",
-         "Could not parse masternode.conf\nLine: 1\n\"***\""},
-        {"main", secret + " 1.2.3.4:5555 a ab 0",
-         "Could not parse masternode.conf\nLine: 1\n\"*** 1.2.3.4:5555 *** ab 0\""},
+        {"main", "a b ", "Could not parse masternode.conf\nLine: 1\n\"a b \""},
         {"main", "a 1.2.3.4 key ab 0",
          "Failed to parse host:port string\nLine: 1\n\"a 1.2.3.4 *** ab 0\""},
         {"main", "a 1.2.3.4:5556 key ab 0",
