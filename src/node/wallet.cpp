@@ -163,18 +163,12 @@ bool CheckSeedOptions()
               "line: -mnemonicpassphrase='\"...\"'"),
             GetConfigFile().string()));
     }
-    const bool hasWords = IsArgSet("-mnemonic");
-    if (hasWords && LengthOf("-mnemonic") == 0) {
-        return InitError(
-            _("-mnemonic is empty. Give the words of the wallet, or leave the option "
-              "out to get new ones."));
-    }
     if (!IsArgSet("-hdseed")) return true;
     std::string seed = GetArg("-hdseed", std::string());
     const bool usable = IsHex(seed);
     memory_cleanse(seed.data(), seed.size());
     if (!usable) {
-        return hasWords ||
+        return LengthOf("-mnemonic") > 0 ||
                InitError(_("The value of -hdseed must be an even number of hexadecimal digits"));
     }
     constexpr size_t SAFE_DIGITS = 32;
@@ -187,9 +181,10 @@ bool CheckSeedOptions()
     return true;
 }
 
+// Without words -mnemonic asks for new ones.
 bool IsSeedGiven()
 {
-    return IsArgSet("-mnemonic") || IsArgSet("-hdseed");
+    return LengthOf("-mnemonic") > 0 || IsArgSet("-hdseed");
 }
 
 // The user would take the words for a backup of this wallet.

@@ -184,12 +184,16 @@ class WalletStartTest(framework.NodeTest):
         self.refuse(node, "Mnemonic passphrase is too long", "-mnemonicpassphrase=" + "a" * 257)
         self.refuse(node, "-hdseed must be an even number of hexadecimal digits", "-hdseed=abc")
         self.refuse(node, "-hdseed must be an even number of hexadecimal digits", "-hdseed=")
-        self.refuse(node, "-mnemonic is empty", "-mnemonic=")
         node.start("-mnemonic=" + WORDS, "-mnemonicpassphrase=" + "a" * 256)
         node.stop()
         self.refuse(node, "You can't disable HD on a already existing HD wallet", "-usehd=0")
         node.start("-mnemonic=")
-        self.assertIn("-mnemonic and -hdseed are ignored", node.stderr())
+        self.assertNotIn("are ignored", node.stderr())
+
+    def test_empty_words_give_new_ones(self):
+        node = self.node("-usehd", "-mnemonic=")
+        node.start()
+        self.assertEqual(len(node.dumphdinfo()["mnemonic"].split()), 24)
 
     def test_a_short_seed_restores_its_wallet_with_a_warning(self):
         for seed, short in (("ab", True), ("ab" * 16, False)):

@@ -7202,10 +7202,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s 中 mnemonicpassphrase 两侧的引号会成为密码的一部分。请在该文件中删除引号。如果引号确实属于密码，请改在命令行中给出：-mnemonicpassphrase=&apos;&quot;...&quot;&apos;</translation>
     </message>
     <message>
-        <source>-mnemonic is empty. Give the words of the wallet, or leave the option out to get new ones.</source>
-        <translation>-mnemonic 为空。请给出钱包的助记词，或去掉该选项以生成新的助记词。</translation>
-    </message>
-    <message>
         <source>The seed of -hdseed is so short that others can guess it and take all coins. Use one of at least 32 digits, unless you restore a wallet that was made from this one.</source>
         <translation>-hdseed 的种子太短，他人可以猜出并取走所有币。请使用至少 32 位的种子，除非您要恢复由此种子创建的钱包。</translation>
     </message>

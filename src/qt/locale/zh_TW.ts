@@ -7202,10 +7202,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s 中 mnemonicpassphrase 兩側的引號會成為密碼的一部分。請在該檔案中刪除引號。如果引號確實屬於密碼，請改在命令列中給出：-mnemonicpassphrase=&apos;&quot;...&quot;&apos;</translation>
     </message>
     <message>
-        <source>-mnemonic is empty. Give the words of the wallet, or leave the option out to get new ones.</source>
-        <translation>-mnemonic 為空。請給出錢包的助記詞，或去掉該選項以產生新的助記詞。</translation>
-    </message>
-    <message>
         <source>The seed of -hdseed is so short that others can guess it and take all coins. Use one of at least 32 digits, unless you restore a wallet that was made from this one.</source>
         <translation>-hdseed 的種子太短，他人可以猜出並取走所有幣。請使用至少 32 位的種子，除非您要還原由此種子建立的錢包。</translation>
     </message>
