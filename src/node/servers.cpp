@@ -35,6 +35,7 @@ void OnRPCPreCommand(const CRPCCommand& command)
 bool AppInitServers()
 {
     RPCServer::OnStopped(OnRPCStopped);
+    RPCServer::OnPreCommand(OnRPCPreCommand);
     return InitHTTPServer() && StartRPC() && StartHTTPRPC() &&
            (!GetBoolOption("-rest") || StartREST()) && StartHTTPServer();
 }
@@ -42,7 +43,6 @@ bool AppInitServers()
 
 bool StartServers(StartUp&)
 {
-    RPCServer::OnPreCommand(OnRPCPreCommand);  // also for the console of the windows
     if (!GetBoolOption("-server")) return true;
     uiInterface.InitMessage.connect(SetRPCWarmupStatus);
     return AppInitServers() ||

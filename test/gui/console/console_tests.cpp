@@ -134,12 +134,11 @@ TEST_F(Tools, RunsCommandsWithoutAServer)
     EXPECT_FALSE(tools->isVisible());
 }
 
-TEST_F(Tools, SafeModeHoldsWithoutAServer)
+TEST_F(Tools, SafeModeLeavesTheConsoleAloneWithoutAServer)
 {
     start({"-testsafemode"});
     open("console");
-    EXPECT_EQ(answerTo("getbalance"), "Safe mode: testsafemode enabled (code -2)");
-    EXPECT_EQ(answerTo("getblockcount"), "0");
+    EXPECT_EQ(answerTo("getbalance"), "0.00000000");
 }
 
 TEST_F(Tools, RelocksDuringALongCommandWhichDoesNotHoldUpTheExit)
