@@ -276,7 +276,7 @@ void TorController::authchallenge_cb(const TorControlReply& reply)
     LogPrintCategory("tor", "tor: AUTHCHALLENGE ServerHash %s ServerNonce %s\n", HexStr(serverHash),
                      HexStr(serverNonce));
     if (serverNonce.size() != NONCE_SIZE) {
-        LogPrintMessage("tor: ServerNonce is not 32 bytes\n");
+        LogPrintMessage("tor: ServerNonce is not 32 bytes, as required by spec\n");
         return;
     }
     const Bytes expected = ComputeCookieHash(SERVER_KEY, vCookie, vClientNonce, serverNonce);

@@ -67,7 +67,7 @@ void InitParameterInteraction()
         SoftSet("-whitelistforcerelay=1", {{"-whitelistrelay", true}});
     }
     if (!GetBoolOption("-enablequicklock") && SoftSetArg("-quicklockdepth", "0")) {
-        LogInteraction("-enablequicklock=false", "nQuicklockDepth=0");
+        LogInteraction("-enablequicklock=false", "-nQuicklockDepth=0");
     }
 
     // A provider of liquidity mixes all coins that the wallet has.
