@@ -53,6 +53,12 @@ bool IsOutOfReach(const QString& directory)
                                    QDir::NoDotAndDotDot);
 }
 
+// True when the program has been at home there. Each start sees to it that the first one exists.
+bool IsDataDirectory(const QString& directory)
+{
+    return !QDir(directory).entryList({"kova.conf", "wallet.dat"}).isEmpty();
+}
+
 // Gives the place of the answer. Return chooses the first, Escape the last.
 int Ask(QMessageBox::Icon icon, const QString& question, const QStringList& answers)
 {
@@ -117,7 +123,7 @@ bool Intro::pickDataDirectory()
     QStringList missing = settings.value(OptionsModel::MISSING_DATA_DIRS_KEY).toStringList();
     QString dataDir = chosen.isEmpty() ? defaultDir : chosen;
     bool choose = chosen.isEmpty() || GetBoolOption("-choosedatadir");
-    if (const auto found = std::ranges::find_if_not(missing, IsOutOfReach);
+    if (const auto found = std::ranges::find_if(missing, IsDataDirectory);
         !choose && found != missing.end()) {
         const QString directory = *found;
         const Answer answer = AskAboutFound(directory, dataDir);

@@ -122,8 +122,9 @@ TEST_F(Start, NoKeyAloneMakesANewWalletWhenTheDiskIsMissing)
 
     ASSERT_TRUE(QDir().rename(disk, unplugged));
     EXPECT_EQ(pick({other}, {"Choose"}), "missing asked " + present);
+    ASSERT_TRUE(QDir().mkdir(disk) && QFile(disk + "/photo.jpg").open(QFile::WriteOnly));
     EXPECT_EQ(pick({}), present);
-    ASSERT_TRUE(QDir().rename(unplugged, disk));
+    ASSERT_TRUE(QDir(disk).removeRecursively() && QDir().rename(unplugged, disk));
     EXPECT_EQ(pick({}), "missing cancelled");
     EXPECT_EQ(pick({}, {"Use"}), "missing " + old);
     EXPECT_EQ(pick({}), old);
