@@ -149,7 +149,7 @@ bool RecentRequestsTableModel::mayBePaid(int row) const
     const CWallet& wallet = *walletModel->getWallet();
     const CQuenaryAddress address(entry(row).recipient.address.toStdString());
     LOCK(wallet.cs_wallet);
-    return !wallet.IsCrypted() || IsMine(wallet, address.Get()) == MINE_SPENDABLE;
+    return !wallet.IsCrypted() || IsMine(wallet, address.Get()) != MINE_NO;
 }
 
 bool RecentRequestsTableModel::addNewRequest(const SendCoinsRecipient& recipient)

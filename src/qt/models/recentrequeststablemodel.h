@@ -51,7 +51,7 @@ public:
 
     const RecentRequestEntry& entry(int row) const { return entries.at(row); }
     // Whether the request may be shown to a payer: an attacker can have written to the file of an
-    // encrypted wallet, which must be able to spend from the address. Waits for the wallet.
+    // encrypted wallet, which must own or watch the address. Waits for the wallet.
     bool mayBePaid(int row) const;
     // Stores the request and lists it first. False, listing nothing, when the wallet refuses.
     bool addNewRequest(const SendCoinsRecipient& recipient);

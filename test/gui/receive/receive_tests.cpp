@@ -317,6 +317,12 @@ TEST_F(Receive, AnAddressWithoutItsKeySaysSo)
     click(field("receiveButton"));
     EXPECT_EQ(takeLink("request-watched"), "kova:" + till + "?amount=3.00000000&label=Till&QL=1");
     EXPECT_SAYS(summary, note);
+
+    ASSERT_TRUE(walletModel()->getWallet()->EncryptWallet(SecureString("words")));
+    find<QTableView>("recentRequestsView", receivePage)->selectRow(0);
+    click(field("showRequestButton"));
+    takeLink();
+    EXPECT_SAYS(summary, note);
 }
 
 TEST_F(Receive, TheHistoryShowsCopiesAndRemovesWhatIsSelected)
