@@ -2,7 +2,6 @@
 
 #include "rpc/server.h"
 
-#include <algorithm>
 #include <string_view>
 #include <utility>
 
@@ -72,12 +71,16 @@ bool Split(std::vector<Word>& words, const std::string& line)
     return true;
 }
 
-// The command with secrets whose name begins the line; the longest of several.
-const CRPCCommand* FindSecretive(const std::string& text)
+// The command with secrets whose name, or so many letters of it, begins the line; the longest of
+// several.
+const CRPCCommand* FindSecretive(const std::string& text, size_t letters = std::string::npos)
 {
     const CRPCCommand* found = nullptr;
     for (const std::string& name : tableRPC.listCommands()) {
-        if (text.starts_with(name) && tableRPC[name]->words.secret >= 0) found = tableRPC[name];
+        const CRPCCommand* const command = tableRPC[name];
+        if (command->words.secret >= 0 && text.starts_with(name.substr(0, letters))) {
+            found = command;
+        }
     }
     return found;
 }
@@ -88,20 +91,6 @@ bool HasSecret(const CRPCCommand& command, const std::string& line)
     std::vector<std::string> words;
     return !parseCommandLine(words, line) || Simplified(words[0]) != command.name ||
            words.size() > static_cast<size_t>(command.words.secret) + 1;
-}
-
-// Also of a line that is wrongly quoted, or written like a call.
-std::string FirstWord(const std::string& line)
-{
-    const size_t start = std::min(line.find_first_not_of(" \t\n\"'\\"), line.size());
-    return line.substr(start, line.find_first_of(" \t\n\"'\\(=,:", start) - start);
-}
-
-bool IsCommand(const std::string& line)
-{
-    std::vector<std::string> words;
-    if (!parseCommandLine(words, line)) return tableRPC[FirstWord(line)];
-    return words.empty() || words[0].empty() || tableRPC[words[0]];
 }
 }  // namespace
 
@@ -133,11 +122,15 @@ bool AltersNewPassphrase(const std::string& line)
 
 std::optional<std::string> ConcealedCommand(const std::string& line)
 {
-    const CRPCCommand* const command = FindSecretive(Simplified(line));
+    const std::string text = Simplified(line);
+    const CRPCCommand* const command = FindSecretive(text);
     if (command && HasSecret(*command, line)) {
         // After a space, the mark would be taken for the passphrase when the line is recalled.
         return std::string(command->name) + "(\xE2\x80\xA6)";
     }
     // It may be a command with a secret whose name is mistyped.
-    return IsCommand(line) ? std::nullopt : std::optional(FirstWord(line));
+    constexpr size_t LETTERS = 3;
+    const std::string name = text.substr(0, text.find_first_of(" (=,:"));
+    if (tableRPC[name] || !FindSecretive(text, LETTERS)) return std::nullopt;
+    return name;
 }

@@ -15,5 +15,5 @@ bool AltersNewPassphrase(const std::string& line);
 
 // What is shown and remembered in place of a line that holds a passphrase or a key; nothing for
 // other lines. It also knows such a line when it is mistyped: of one that begins with no command,
-// only the first word is left. Entered again, it runs nothing.
+// but like one that takes secrets, only the first word is left. Entered again, it runs nothing.
 std::optional<std::string> ConcealedCommand(const std::string& line);

@@ -75,17 +75,17 @@ TEST(CommandLine, ConcealsSecretsAlsoWhenMistyped)
     }
 }
 
-TEST(CommandLine, OnlyTheFirstWordIsLeftOfALineWithoutACommand)
+TEST(CommandLine, OnlyTheFirstWordIsLeftWhereACommandWithSecretsMayBeMistyped)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"walletpasphrase secret 600", "walletpasphrase"},
-        {"  'walletpasphrase secret 600", "walletpasphrase"},
+        {"  'WaletPassphrase secret 600", "waletpassphrase"},
         {"walletpasphrase(\"secret\",600)", "walletpasphrase"},
-        {"<b>x</b> y", "<b>x</b>"},
-        {"GetInfo", "GetInfo"},
+        {"wallet passphrase secret 600", "wallet"},
     };
     for (const auto& [line, shown] : cases) EXPECT_EQ(ConcealedCommand(line), shown) << line;
-    for (const char* line : {"get'info' 1", "getblock 'open", "  "}) {
+    for (const char* line : {"sendtoadress yLKS 12.5 \"rent may\"", "SignMessage yLKS text",
+                             "get'info' 1", "getblock 'open", "  "}) {
         EXPECT_EQ(ConcealedCommand(line), std::nullopt) << line;
     }
 }
