@@ -2,6 +2,8 @@
 
 #include "rpc/server.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <string_view>
 #include <utility>
 
@@ -112,12 +114,9 @@ bool AltersNewPassphrase(const std::string& line)
                                                                : 0;
     if (place == 0 || words.size() <= place) return false;
 
-    const Word& passphrase = words[place];
-    std::string_view typed = passphrase.typed;
-    const bool quoted = typed.size() > 1 && (typed.front() == '"' || typed.front() == '\'') &&
-                        typed.front() == typed.back();
-    if (quoted) typed = typed.substr(1, typed.size() - 2);
-    return passphrase.text != typed;
+    const auto& [text, typed] = words[place];
+    return typed != text && typed != "'" + text + "'" &&
+           typed != '"' + boost::replace_all_copy(text, "\"", "\\\"") + '"';
 }
 
 std::optional<std::string> ConcealedCommand(const std::string& line)

@@ -10,7 +10,8 @@
 bool parseCommandLine(std::vector<std::string>& words, const std::string& line);
 
 // Whether the line sets a passphrase that would lose quotes or backslashes from its middle: a user
-// who types it elsewhere as it stands here would be told that it is wrong.
+// who types it elsewhere as it stands here would be told that it is wrong. The backslash of \"
+// between double quotes may go: a quote is written so there.
 bool AltersNewPassphrase(const std::string& line);
 
 // What is shown and remembered in place of a line that holds a passphrase or a key; nothing for

@@ -39,15 +39,16 @@ TEST(CommandLine, IsSplitLikeInAShell)
 
 TEST(CommandLine, ANewPassphraseLosesNothingFromItsMiddle)
 {
-    for (const char* line : {R"(encryptwallet Tr0ub\4dor)", R"(encryptwallet "a\"b")",
-                             R"(encryptwallet a'b'c)", R"(encryptwallet 'it'\''s')",
-                             R"(encryptwallet a\ b)", R"(walletpassphrasechange old "a\\b")"}) {
+    for (const char* line :
+         {R"(encryptwallet Tr0ub\4dor)", R"(encryptwallet a'b'c)", R"(encryptwallet 'it'\''s')",
+          R"(encryptwallet a\ b)", R"(walletpassphrasechange old "a\\b")"}) {
         EXPECT_TRUE(AltersNewPassphrase(line)) << line;
     }
     for (const char* line :
          {"", "encryptwallet", "encryptwallet 'a", "encryptwallet abc", "encryptwallet 'a b'",
           R"( encryptwallet  'Tr0ub\4dor' )", R"(encryptwallet "it's a\b")",
-          R"(walletpassphrasechange o\ld new)", R"(walletpassphrase a\b 5)", R"(help a\b)"}) {
+          R"(encryptwallet "a\"b")", R"(walletpassphrasechange o\ld new)",
+          R"(walletpassphrase a\b 5)", R"(help a\b)"}) {
         EXPECT_FALSE(AltersNewPassphrase(line)) << line;
     }
 }
