@@ -36,6 +36,13 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
         lineEdit()->home(false);  // the beginning tells more than the end
         adopt(currencyAt(row));
     });
+    connect(lineEdit(), &QLineEdit::editingFinished, this, [this] {
+        const int row = rowForText(currentText());
+        if (row < 0) return;
+        // One of several that read alike has to be taken from the list.
+        const QString name = AssetText::name(currencyAt(row).name, {});
+        if (proposals->stringList().filter(name).size() < 2) setCurrentIndex(row);
+    });
 }
 
 AssetSelector::Currency AssetSelector::coin()

@@ -111,6 +111,18 @@ TEST(AssetSelector, ConfirmsOnlyTheCurrencyThatItsTextNames)
     }
 }
 
+TEST(AssetSelector, ANameThatIsTypedChoosesItsAssetUnlessAnotherReadsLikeIt)
+{
+    AssetSelector selector(AssetSelector::Completion::WithCoin);
+    selector.addAssets({{"GOLD", {}}, {"RED ROSE", {}}, {"RED  ROSE", uint256S("1")}});
+    for (const char* name : {"GOLD", "RED ROSE"}) {
+        selector.lineEdit()->clear();
+        typeInto(selector.lineEdit(), name);
+        QTest::keyClick(&selector, Qt::Key_Return);
+        EXPECT_EQ(selector.currency().name, "GOLD");
+    }
+}
+
 TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
 {
     AssetSelector selector(AssetSelector::Completion::AssetsOnly);
