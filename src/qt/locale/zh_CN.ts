@@ -4320,14 +4320,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
 要清空表单并采用此链接吗？选择“取消”则表单保持不变，您可以稍后再打开此链接。</translation>
     </message>
     <message>
-        <source>The link asks for Quicklock, which then holds for everybody whom this payment pays. Use it?</source>
-        <translation>此链接要求使用闪锁，这样会对此次付款的所有收款人生效。要使用吗？</translation>
-    </message>
-    <message>
-        <source>No</source>
-        <translation>否</translation>
-    </message>
-    <message>
         <source>The payment leaves %1. The page Transactions shows when it has been sent.</source>
         <translation>付款将%1发出。“交易记录”页面会显示它是否已发送。</translation>
     </message>

@@ -4320,14 +4320,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
 要清空表單並採用此連結嗎？選擇「取消」則表單保持不變，您可以稍後再打開此連結。</translation>
     </message>
     <message>
-        <source>The link asks for Quicklock, which then holds for everybody whom this payment pays. Use it?</source>
-        <translation>此連結要求使用閃鎖，這樣會對此次付款的所有收款人生效。要使用嗎？</translation>
-    </message>
-    <message>
-        <source>No</source>
-        <translation>否</translation>
-    </message>
-    <message>
         <source>The payment leaves %1. The page Transactions shows when it has been sent.</source>
         <translation>付款將%1發出。「交易紀錄」頁面會顯示它是否已傳送。</translation>
     </message>

@@ -386,14 +386,10 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     EXPECT_FALSE(find<QCheckBox>("lockedMonthCheckBox", row(1))->isChecked());
 
     auto* const quick = find<QCheckBox>("checkUseQuicklock", page);
-    for (const auto& [answer, used] : {std::pair{"No", false}, {"Yes", true}}) {
-        expectBox("asks for Quicklock", answer);
-        page->handlePaymentRequest(link(strangersAddress() + "?QL=1"));
-        EXPECT_TRUE(waitForDialogs());
+    for (const auto& [wish, used] : {std::pair{"", false}, {"?QL=1", true}, {"", true}}) {
+        page->handlePaymentRequest(link(strangersAddress() + wish));
         EXPECT_EQ(quick->isChecked(), used);
     }
-    page->handlePaymentRequest(link(b));
-    EXPECT_TRUE(quick->isChecked());
     ASSERT_EQ(rowCount(), 5);
 
     const auto amount = [&](int index) {
@@ -419,6 +415,10 @@ TEST_F(SendTest, ALinkLeavesAloneWhatHasBeenEntered)
     EXPECT_TRUE(waitForDialogs());
     EXPECT_EQ(rowCount(), 1);
     EXPECT_EQ(selector->currency().name, "Leaf");
+
+    page->clear();
+    page->handlePaymentRequest(link(b));
+    EXPECT_FALSE(quick->isChecked());
 }
 
 TEST_F(SendTest, ScrollingOverTheFormChangesNothing)

@@ -97,7 +97,6 @@ private:
     bool isClear() const;
     // False when the user keeps a form in another currency.
     bool settleCurrency(const SendCoinsRecipient& recipient);
-    void settleQuicklock(const SendCoinsRecipient& recipient);
 
     // --- sendcoinsdialog_send.cpp: from the click on Send to the commit ---
 

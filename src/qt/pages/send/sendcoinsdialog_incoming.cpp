@@ -61,7 +61,9 @@ void SendCoinsDialog::takeIncoming()
                 known->setValue(recipient);
             }
         } else if (settleCurrency(recipient)) {
-            settleQuicklock(recipient);
+            // A link takes Quicklock from no payment that stands there already.
+            if (!recipient.fIsAsset && offersQuicklock() && (recipient.fUseQuicklock || isClear()))
+                checkUseQuicklock->setChecked(recipient.fUseQuicklock);
             freeEntry()->setValue(recipient);
             updateTabsAndLabels();
         }
@@ -95,18 +97,4 @@ bool SendCoinsDialog::settleCurrency(const SendCoinsRecipient& recipient)
     assetSelector->choose(wanted);
     updateCurrentAsset();
     return true;
-}
-
-void SendCoinsDialog::settleQuicklock(const SendCoinsRecipient& recipient)
-{
-    if (recipient.fIsAsset || !recipient.fUseQuicklock || !offersQuicklock() ||
-        checkUseQuicklock->isChecked()) {
-        return;
-    }
-    checkUseQuicklock->setChecked(
-        isClear() ||
-        GUIUtil::askQuestion(this, QMessageBox::Question, tr("Kova Core"),
-                             tr("The link asks for Quicklock, which then holds for everybody whom "
-                                "this payment pays. Use it?"),
-                             tr("Yes"), tr("No")));
 }
