@@ -4,8 +4,10 @@
 #include "keys/message_signer.h"
 #include "masternode/list.h"
 #include "quicklock/quicklock.h"
+#include "support/sporks.h"
 #include "util/time.h"
 
+#include <QCheckBox>
 #include <QTableView>
 #include <QTextEdit>
 
@@ -85,4 +87,18 @@ TEST_F(SendTest, TheHistoryFollowsAQuicklockPaymentToItsLock)
     ASSERT_TRUE(waitUntil([&] { return status().contains("(5 of"); })) << status().toStdString();
     screenshot("history-quicklock");
     EXPECT_SAYS(details(), "verified via Quicklock");
+}
+
+TEST_F(SendTest, TheChoiceOfQuicklockIsKeptWhileTheNetworkIsWithoutIt)
+{
+    openPage();
+    auto* const box = find<QCheckBox>("checkUseQuicklock", page);
+    click(box);
+    {
+        const ScopedSpork off(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
+        mine();
+        EXPECT_TRUE(waitUntil([&] { return !box->isVisible() && !box->isChecked(); }));
+    }
+    mine();
+    EXPECT_TRUE(waitUntil([&] { return box->isVisible() && box->isChecked(); }));
 }

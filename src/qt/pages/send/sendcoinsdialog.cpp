@@ -150,10 +150,10 @@ void SendCoinsDialog::restoreOptions()
          {std::pair{checkUseMixwell, MIXWELL_KEY}, std::pair{checkUseQuicklock, QUICKLOCK_KEY}}) {
         if (!settings.contains(key)) settings.setValue(key, false);
         box->setChecked(settings.value(key).toBool());
-        connect(box, &QCheckBox::toggled, this, [this, key = key](bool checked) {
-            QSettings().setValue(key, checked);
-            updateOptions();
-        });
+        connect(box, &QCheckBox::toggled, this, &SendCoinsDialog::updateOptions);
+        // Not what a link or the network does to it.
+        connect(box, &QCheckBox::clicked, this,
+                [key = key](bool checked) { QSettings().setValue(key, checked); });
     }
     updateSections();
     updateOptions();
@@ -297,9 +297,14 @@ void SendCoinsDialog::updateSections()
     feeSection->setVisible(!asset);
     coinControlPanel->setVisible(!asset && model &&
                                  model->getOptionsModel()->getCoinControlFeatures());
-    for (const auto& [box, offered] : {std::pair{checkUseMixwell, offersMixwell()},
-                                       std::pair{checkUseQuicklock, offersQuicklock()}}) {
-        if (!offered) box->setChecked(false);
+    for (const auto& [box, key, offered] :
+         {std::tuple{checkUseMixwell, MIXWELL_KEY, offersMixwell()},
+          std::tuple{checkUseQuicklock, QUICKLOCK_KEY, offersQuicklock()}}) {
+        if (offered != box->isEnabled()) {
+            // What the user chose waits in the settings.
+            box->setEnabled(offered);
+            box->setChecked(offered && QSettings().value(key).toBool());
+        }
         box->setVisible(offered && !asset);
     }
 }
