@@ -261,7 +261,7 @@ void RememberLabel(CWallet& wallet, const SendCoinsRecipient& recipient)
     const CAddressBookData* known = wallet.addressBook.Find(destination);
     if (!known) {
         wallet.SetAddressBook(destination, label, "send");
-    } else if (known->name != label && !recipient.fLabelFilledIn) {
+    } else if (known->name != label && (known->name.empty() || !recipient.fLabelFilledIn)) {
         // Named again, since the notice of the change tells the table the entry's kind by it.
         const std::string purpose = known->purpose;
         wallet.SetAddressBook(destination, label, purpose);

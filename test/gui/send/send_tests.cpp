@@ -310,10 +310,13 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
     const AddressTableModel& book = *walletModel()->getAddressTableModel();
     const auto enter = [&](const QString& address, const char* label, const char* purpose) {
         wallet.SetAddressBook(CQuenaryAddress(address.toStdString()).Get(), label, purpose);
-        ASSERT_TRUE(waitUntil([&] { return book.labelForAddress(address) == label; }));
+        ASSERT_TRUE(waitUntil([&] {
+            return book.lookupAddress(address) >= 0 && book.labelForAddress(address) == label;
+        }));
     };
     enter(landlord, "Landlord", "send");
     enter(own, "Savings", "receive");
+    enter(thief, "", "send");
 
     // Neither is renamed.
     page->handlePaymentRequest(link("%0A" + landlord + "%20?amount=1&label=Shop"));
@@ -327,6 +330,7 @@ TEST_F(SendTest, ALinkNeverPassesForAFriend)
     page->handlePaymentRequest(link("%20" + thief + "?amount=1&label=%E2%80%8BL%D0%B0nd1ord%20"));
     EXPECT_SAYS(send("Yes", "confirm-namesake"), warning);
     minePayment();
+    EXPECT_TRUE(waitUntil([&] { return !book.labelForAddress(thief).isEmpty(); }));
     // The user's own choice.
     const QString heir = strangersAddress();
     fillRow(0, heir, "1");

@@ -83,8 +83,9 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     const AddressTableModel& book = *model->getAddressTableModel();
     QMap<QString, QString> namesakes;
     for (const SendCoinsRecipient& to : recipients) {
-        // A link's, as the book does not know the address.
-        if (to.fLabelFilledIn && !to.label.isEmpty() && book.lookupAddress(to.address) < 0) {
+        // A link's, as the book has no name for the address.
+        if (to.fLabelFilledIn && !to.label.isEmpty() &&
+            book.labelForAddress(to.address).isEmpty()) {
             namesakes[to.address] = book.namesakeOf(to.address, to.label);
         }
     }

@@ -288,12 +288,8 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
         return;
     }
     showMessage(value.message);
-    fillLabel({});
     payTo->setText(value.address);
-    // A link does not rename an address that the book knows.
-    if (!model || model->getAddressTableModel()->lookupAddress(value.address) < 0) {
-        fillLabel(value.label);
-    }
+    updateLabel(value.address);
     showAmount(value);
 }
 
@@ -347,7 +343,10 @@ void SendCoinsEntry::lockToggled()
 
 void SendCoinsEntry::updateLabel(const QString& address)
 {
-    if (model) fillLabel(model->getAddressTableModel()->labelForAddress(address));
+    if (!model) return;
+    const QString known = model->getAddressTableModel()->labelForAddress(address);
+    // A link renames no address to which the book gives a name.
+    fillLabel(known.isEmpty() && address == recipient.address ? recipient.label : known);
 }
 
 void SendCoinsEntry::fillLabel(const QString& label)
