@@ -1995,10 +1995,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
 <context>
     <name>MerchantLink</name>
     <message>
-        <source>The name leads to no address that the network options allow.</source>
-        <translation>该名称没有指向网络选项所允许的地址。</translation>
-    </message>
-    <message>
         <source>It took too long.</source>
         <translation>耗时过长。</translation>
     </message>

@@ -1995,10 +1995,6 @@ Candy cannot be taken back, not even what nobody claims.</source>
 <context>
     <name>MerchantLink</name>
     <message>
-        <source>The name leads to no address that the network options allow.</source>
-        <translation>該名稱沒有指向網路選項所允許的位址。</translation>
-    </message>
-    <message>
         <source>It took too long.</source>
         <translation>耗時過長。</translation>
     </message>

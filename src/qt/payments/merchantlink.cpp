@@ -1,13 +1,9 @@
 #include "qt/payments/merchantlink.h"
 
-#include "connections/local.h"
 #include "qt/payments/requestchecks.h"
 #include "util/version.h"
 
 #include <QDebug>
-#include <QHostAddress>
-#include <QHostInfo>
-#include <QNetworkProxy>
 #include <QNetworkReply>
 #include <QSslError>
 #include <QTimer>
@@ -33,19 +29,6 @@ QNetworkRequest RequestFor(const QUrl& url, const char* acceptedType)
     return request;
 }
 
-// The same request, for one of its host's addresses.
-QNetworkRequest RequestAt(const QHostAddress& address, QNetworkRequest request)
-{
-    QUrl url = request.url();
-    const QString host = url.host(QUrl::FullyEncoded);
-    const QString port = url.port() < 0 ? QString() : QString(":%1").arg(url.port());
-    request.setRawHeader("Host", (host + port).toLatin1());
-    request.setPeerVerifyName(host);
-    url.setHost(address.toString());
-    request.setUrl(url);
-    return request;
-}
-
 void TakeData(QNetworkReply& reply, MerchantLink::Answer& answer)
 {
     answer.body += reply.readAll();
@@ -64,9 +47,7 @@ bool MerchantLink::canReach(const QUrl& url)
 
 void MerchantLink::fetchRequest(const QUrl& url, Handler handler)
 {
-    open(
-        RequestFor(url, BIP71_MIMETYPE_PAYMENTREQUEST),
-        [this](const QNetworkRequest& request) { return manager.get(request); }, handler);
+    follow(manager.get(RequestFor(url, BIP71_MIMETYPE_PAYMENTREQUEST)), url, handler);
 }
 
 void MerchantLink::sendPayment(const QUrl& url, const QByteArray& payment, Handler handler)
@@ -74,31 +55,7 @@ void MerchantLink::sendPayment(const QUrl& url, const QByteArray& payment, Handl
     QNetworkRequest request = RequestFor(url, BIP71_MIMETYPE_PAYMENTACK);
     request.setHeader(QNetworkRequest::ContentTypeHeader, BIP71_MIMETYPE_PAYMENT);
     request.setHeader(QNetworkRequest::ContentLengthHeader, payment.size());
-    open(
-        request, [=, this](const QNetworkRequest& at) { return manager.post(at, payment); },
-        handler);
-}
-
-void MerchantLink::open(const QNetworkRequest& request, const Send& send, const Handler& handler)
-{
-    const QUrl url = request.url();
-    const bool byProxy = manager.proxy().type() == QNetworkProxy::Socks5Proxy;
-    const bool anyAddress = !IsLimited(NET_IPV4) && !IsLimited(NET_IPV6);
-    if (byProxy || anyAddress || !QHostAddress(url.host()).isNull()) {
-        return follow(send(request), url, handler);
-    }
-    // Left to itself, the toolkit tries all addresses of the name.
-    QHostInfo::lookupHost(url.host(), &manager, [=, this](const QHostInfo& host) {
-        for (const QHostAddress& address : host.addresses()) {
-            const bool v4 = address.protocol() == QAbstractSocket::IPv4Protocol;
-            if (IsLimited(v4 ? NET_IPV4 : NET_IPV6)) continue;
-            return follow(send(RequestAt(address, request)), url, handler);
-        }
-        Answer answer;
-        answer.url = url;
-        answer.error = tr("The name leads to no address that the network options allow.");
-        handler(answer);
-    });
+    follow(manager.post(request, payment), url, handler);
 }
 
 void MerchantLink::follow(QNetworkReply* reply, const QUrl& url, const Handler& handler)

@@ -9,9 +9,8 @@
 #include <chrono>
 #include <functional>
 
-// The web requests to merchants: http and https only, no redirects, no TLS error passed over, no
-// answer kept beyond BIP70_MAX_PAYMENTREQUEST_SIZE, and no connection to an address of a network
-// that is closed to the node.
+// The web requests to merchants: http and https only, no redirects, no TLS error passed over, and
+// no answer kept beyond BIP70_MAX_PAYMENTREQUEST_SIZE.
 //
 // Window thread only. Transfers end with the link, and their handlers are then not called.
 class MerchantLink
@@ -41,9 +40,6 @@ public:
     void sendPayment(const QUrl& url, const QByteArray& payment, Handler handler);
 
 private:
-    using Send = std::function<QNetworkReply*(const QNetworkRequest&)>;
-
-    void open(const QNetworkRequest& request, const Send& send, const Handler& handler);
     void follow(QNetworkReply* reply, const QUrl& url, const Handler& handler);
 
     QNetworkAccessManager manager;
