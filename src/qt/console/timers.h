@@ -1,9 +1,9 @@
 #pragma once
 
 #include "rpc/timer.h"
+#include "util/scheduler.h"
 
-#include <memory>
-#include <thread>
+#include <boost/thread/thread.hpp>
 
 // Runs what commands leave for later while there is no HTTP server to do it. It has a thread of its
 // own, so that neither a long command nor a busy window keeps a wallet unlocked.
@@ -22,9 +22,6 @@ public:
     void stop();
 
 private:
-    class Queue;
-    class Timer;
-
-    const std::shared_ptr<Queue> queue;
-    std::thread thread;
+    CScheduler scheduler;
+    boost::thread thread;
 };
