@@ -93,7 +93,8 @@ std::optional<int> PrepareStart(QuenaryApplication& application, int argc, char*
         return Refuse(QObject::tr("Error: %1").arg(e.what()));
     }
     if (PaymentServer::ipcSendCommandLine()) {
-        std::cerr << "Kova Core is running already and has taken over.\n";
+        std::cerr << "Kova Core is running already and has taken over. The options of this start "
+                     "had no effect.\n";
         return EXIT_SUCCESS;
     }
     application.createPaymentServer();
