@@ -3,17 +3,15 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QEvent>
-#include <QScrollBar>
-#include <QTabBar>
+#include <QSlider>
 
 namespace
 {
 bool ChangesByWheel(const QWidget* widget)
 {
     return qobject_cast<const QAbstractSpinBox*>(widget) ||
-           qobject_cast<const QComboBox*>(widget) || qobject_cast<const QTabBar*>(widget) ||
-           (qobject_cast<const QAbstractSlider*>(widget) &&
-            !qobject_cast<const QScrollBar*>(widget));
+           qobject_cast<const QComboBox*>(widget) ||
+           (qobject_cast<const QSlider*>(widget) && !widget->hasFocus());
 }
 }  // namespace
 

@@ -2,8 +2,9 @@
 
 #include <QObject>
 
-// Installed on the application, before any widget is made, it lets the wheel scroll and do nothing
-// else: no field changes or gets the focus.
+// Installed on the application, before any widget is made, it lets who scrolls a form change
+// nothing there: the wheel turns no number and no choice, and a slider only when that has the
+// focus.
 class WheelGuard : public QObject
 {
     Q_OBJECT

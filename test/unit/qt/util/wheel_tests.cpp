@@ -15,7 +15,7 @@
 #include <QTabBar>
 #include <QVBoxLayout>
 
-TEST(WheelGuard, TheWheelScrollsThePageAndChangesNoField)
+TEST(WheelGuard, WhoScrollsThePageChangesNoField)
 {
     SelectParams("main");
     WheelGuard guard;
@@ -37,14 +37,13 @@ TEST(WheelGuard, TheWheelScrollsThePageAndChangesNoField)
         {&months, [&] { return months.text(); }},
         {&selector, [&] { return selector.currentText(); }},
         {&names, [&] { return names.currentText(); }},
-        {&ratio, [&] { return QString::number(ratio.value()); }},
-        {&tabs, [&] { return QString::number(tabs.currentIndex()); }},
     };
 
     QScrollArea area;
     auto* const page = new QWidget;
     auto* const rows = new QVBoxLayout(page);
-    rows->addWidget(&address);
+    const std::initializer_list<QWidget*> others{&address, &ratio, &tabs};
+    for (QWidget* other : others) rows->addWidget(other);
     for (const auto& [field, value] : fields) rows->addWidget(field);
     rows->addSpacing(2000);
     area.setWidget(page);
@@ -65,7 +64,16 @@ TEST(WheelGuard, TheWheelScrollsThePageAndChangesNoField)
             EXPECT_GT(bar->value(), 0);
         }
     }
+    const int before = ratio.value();
+    TurnWheel(&ratio, -1);
+    EXPECT_EQ(ratio.value(), before);
+    ratio.setFocus();
+    TurnWheel(&ratio, -1);
+    EXPECT_LT(ratio.value(), before);
+    TurnWheel(&tabs, -1);
+    EXPECT_EQ(tabs.currentIndex(), 1);
+
     // They belong to this function.
     for (const auto& [field, value] : fields) field->setParent(nullptr);
-    address.setParent(nullptr);
+    for (QWidget* other : others) other->setParent(nullptr);
 }
