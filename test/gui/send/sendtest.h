@@ -19,6 +19,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QStatusBar>
 #include <QTest>
 #include <QTextDocument>
 
@@ -76,9 +77,14 @@ protected:
                 if (button->text() == answer) button->click();
             }
         });
-        if (answer == "Yes") expectBox("The payment leaves once a peer takes it");
+        const QString when = "The payment leaves once a peer takes it";
+        const bool connected = rpc("getconnectioncount").get_int() > 0;
+        if (answer == "Yes" && !connected) expectBox(when);
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
+        if (answer == "Yes" && connected) {
+            EXPECT_TRUE(window()->statusBar()->currentMessage().contains(when));
+        }
         return question.toPlainText().simplified();
     }
 

@@ -159,8 +159,9 @@ void SendCoinsDialog::restoreOptions()
     updateOptions();
 }
 
-void SendCoinsDialog::setClientModel(ClientModel* clientModel)
+void SendCoinsDialog::setClientModel(ClientModel* newModel)
 {
+    clientModel = newModel;
     if (!clientModel) return;
     connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
         feeSection->updateLabels();

@@ -107,6 +107,7 @@ private:
     // True for success; otherwise the user learns why not.
     bool processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee);
 
+    ClientModel* clientModel = nullptr;
     WalletModel* model = nullptr;
     WalletBalances balances;
     std::optional<PaidAsset> asset;  // nothing while the page pays in coins

@@ -1,6 +1,7 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
 #include "qt/models/addresstablemodel.h"
+#include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
 #include "qt/models/walletmodeltransaction.h"
 #include "qt/pages/send/coincontroldialog.h"
@@ -14,9 +15,14 @@
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/typednumber.h"
 #include "util/ui_interface.h"
+#include "wallet/wallet.h"
 
 #include <QCheckBox>
+#include <QMainWindow>
 #include <QScopedValueRollback>
+#include <QStatusBar>
+
+static constexpr int NOTICE_MILLISECONDS = 10'000;
 
 void SendCoinsDialog::sendClicked()
 {
@@ -110,10 +116,15 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     clear();
     coinControlPanel->clearSelection();
     updateBalance();
-    Q_EMIT message(tr("Send Coins"),
-                   tr("The payment leaves %1. The page Transactions shows when it has been sent.")
-                       .arg(GUIUtil::whenSent()),
-                   CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
+    const QString when =
+        tr("The payment leaves %1. The page Transactions shows when it has been sent.")
+            .arg(GUIUtil::whenSent());
+    if (clientModel->getNumConnections() > 0 && model->getWallet()->GetBroadcastTransactions()) {
+        static_cast<QMainWindow*>(window())->statusBar()->showMessage(when, NOTICE_MILLISECONDS);
+    } else {
+        Q_EMIT message(tr("Send Coins"), when,
+                       CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
+    }
 }
 
 bool SendCoinsDialog::processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee)
