@@ -35,7 +35,7 @@ void CConnman::Ban(const CSubNet& subnet, BanReason reason, int64_t bantimeoffse
         const auto known = setBanned.find(subnet);
         if ((known == setBanned.end() ? 0 : known->second.nBanUntil) < entry.nBanUntil) {
             setBanned[subnet] = entry;
-            if (reason == BanReasonNodeMisbehaving) BoundBans(setBanned, subnet.GetNetwork());
+            if (reason == BanReasonNodeMisbehaving) BoundBans(setBanned);
             setBannedIsDirty = true;
         }
     }

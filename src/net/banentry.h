@@ -40,7 +40,6 @@ public:
 
 using banmap_t = std::map<CSubNet, CBanEntry>;
 
-// Peers decide how often they misbehave, and from where, but not how long the list gets. After a
-// ban of an address joins what was banned in one IPv6 network to a ban of that network, and forgets
-// the one that ends first when there are too many. The user's own bans stay as they are.
-void BoundBans(banmap_t& bans, const CNetAddr& added);
+// Peers decide how often they misbehave, and from where, but not how long the list gets: when there
+// are too many bans, those of peers that end first are forgotten. The user's own stay as they are.
+void BoundBans(banmap_t& bans);

@@ -129,8 +129,6 @@ public:
 
     bool Match(const CNetAddr& addr) const;
     bool IsValid() const { return valid; }
-    // Its first address.
-    const CNetAddr& GetNetwork() const { return network; }
     std::string ToString() const;
 
     bool operator==(const CSubNet& other) const { return (*this <=> other) == 0; }
