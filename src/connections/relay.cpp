@@ -1,7 +1,9 @@
 #include "connections/relay.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
+#include <set>
 
 #include "connections/connman.h"
 #include "connections/servicehooks.h"
@@ -13,7 +15,7 @@
 namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
-constexpr int64_t CALLER_DELAY = 60;
+constexpr int64_t TAKEN_OFFER_TIME = 10 * 60;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
 constexpr size_t MAX_RELAY_BYTES = 64'000'000;
@@ -26,12 +28,12 @@ std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
 
 CCriticalSection cs_offers;
 struct Offer {
-    uint64_t number;
-    bool fRelayed = false;
-    int64_t nCallersTurn = 0;  // from when on a caller may be the first; 0 until one is there
+    int64_t nMicros;          // when it began; no two have the same
+    std::set<NodeId> takers;  // peers that asked for it and did not refuse it
+    int64_t nEnd = 0;         // in seconds, while there are any
 };
 std::map<uint256, Offer> offers;
-uint64_t nOffers = 0;
+int64_t nLastOffer = 0;
 
 // Gives the item to announce, which peers can then ask for.
 CInv PrepareRelay(const CTransaction& tx)
@@ -84,51 +86,50 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv)
 void OfferTransaction(const uint256& txid)
 {
     LOCK(cs_offers);
-    if (offers.try_emplace(txid, nOffers).second) ++nOffers;
+    const int64_t nMicros = std::max(nLastOffer + 1, GetSteadyMicros());
+    if (offers.try_emplace(txid, nMicros).second) nLastOffer = nMicros;
 }
 
-void EndOffer(const uint256& txid)
-{
-    LOCK(cs_offers);
-    offers.erase(txid);
-}
-
-bool IsOffered(const uint256& txid)
-{
-    LOCK(cs_offers);
-    return offers.contains(txid);
-}
-
-bool WasRelayed(const uint256& txid)
+void NoteTaker(const uint256& txid, NodeId peer)
 {
     LOCK(cs_offers);
     const auto offer = offers.find(txid);
-    return offer == offers.end() || offer->second.fRelayed;
+    if (offer == offers.end()) return;
+    auto& [nMicros, takers, nEnd] = offer->second;
+    if (takers.empty()) nEnd = GetSteadyTime() + TAKEN_OFFER_TIME;
+    takers.insert(peer);
 }
 
-bool IsCallersTurn(const uint256& txid)
+void NoteRefusal(const uint256& txid, NodeId peer)
 {
-    const int64_t now = GetSteadyTime();
     LOCK(cs_offers);
-    const auto offer = offers.find(txid);
-    if (offer == offers.end()) return true;
-    int64_t& nCallersTurn = offer->second.nCallersTurn;
-    if (nCallersTurn == 0) nCallersTurn = now + CALLER_DELAY;
-    return now >= nCallersTurn;
+    if (const auto offer = offers.find(txid); offer != offers.end()) {
+        offer->second.takers.erase(peer);
+    }
 }
 
-std::vector<CInv> GetOffersFor(CNode& peer)
+std::vector<CInv> GetOffersFor(CNode& peer, bool fTaken)
 {
-    std::map<uint64_t, uint256> inOrder;
+    std::map<int64_t, uint256> inOrder;
     {
         LOCK(cs_offers);
-        for (const auto& [txid, offer] : offers) inOrder.emplace(offer.number, txid);
+        std::erase_if(offers, [now = GetSteadyTime()](const auto& entry) {
+            const Offer& offer = entry.second;
+            return !offer.takers.empty() && now >= offer.nEnd;
+        });
+        for (const auto& [txid, offer] : offers) {
+            const bool fCameLater = peer.nTimeConnected > offer.nMicros;
+            if (offer.takers.empty() || (fTaken && fCameLater && !offer.takers.contains(peer.id))) {
+                inOrder.emplace(offer.nMicros, txid);
+            }
+        }
     }
     std::vector<CInv> items;
-    for (const auto& [number, txid] : inOrder) {
+    for (const auto& [nMicros, txid] : inOrder) {
         const CTransactionPtr tx = mempool.get(txid);
         if (!tx) {
-            EndOffer(txid);
+            LOCK(cs_offers);
+            offers.erase(txid);
         } else if (WantsToHearOf(*tx, peer)) {
             items.push_back(PrepareRelay(*tx));
         }
@@ -139,16 +140,9 @@ std::vector<CInv> GetOffersFor(CNode& peer)
 void CConnman::RelayTransaction(const CTransaction& tx)
 {
     const CInv inv = PrepareRelay(tx);
-    bool fRelayed = false;
     ForEachNode([&](CNode* node) {
-        if (!WantsToHearOf(tx, *node)) return;
-        node->PushInventory(inv);
-        fRelayed |= node->fSuccessfullyConnected;
+        if (WantsToHearOf(tx, *node)) node->PushInventory(inv);
     });
-    LOCK(cs_offers);
-    if (const auto offer = offers.find(inv.hash); offer != offers.end()) {
-        offer->second.fRelayed |= fRelayed;
-    }
 }
 
 void CConnman::RelayInv(const CInv& inv, int nMinVersion)

@@ -4,10 +4,7 @@
 #include <memory>
 #include <vector>
 
-class CDataStream;
-class CInv;
-class CNode;
-class uint256;
+#include "connections/node.h"
 
 // Keeps a payload for 15 minutes, less while very much is announced. One that is there already
 // stays, and goes at its own time.
@@ -16,16 +13,12 @@ void RememberRelayed(const CInv& inv, CDataStream payload);
 std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv);
 
 // A transaction that this node itself brings to the network, and that waits in the pool. An
-// announcement is lost when no peer hears it, so this one is repeated until a peer is known to have
-// the transaction.
+// announcement is lost when no peer hears it, so this one is repeated until a peer asks for the
+// transaction. That peer may pass on nothing; for ten minutes others can hear of it, too.
 void OfferTransaction(const uint256& txid);
-// A peer has the transaction.
-void EndOffer(const uint256& txid);
-bool IsOffered(const uint256& txid);
-// False while an offered transaction waits for the first peer that could hear of it.
-bool WasRelayed(const uint256& txid);
-// A caller may pass on nothing. So what had to wait for a line goes to an outbound peer first, if
-// one comes within a minute. That begins when this is first asked, as callers may all leave soon.
-bool IsCallersTurn(const uint256& txid);
-// What the peer is to hear of, in the order of the offers.
-std::vector<CInv> GetOffersFor(CNode& peer);
+// A peer asked for the transaction or announced it, or refuses it after all.
+void NoteTaker(const uint256& txid, NodeId peer);
+void NoteRefusal(const uint256& txid, NodeId peer);
+// What the peer is to hear of, in the order of the offers; with fTaken also what was offered before
+// it came and others have taken.
+std::vector<CInv> GetOffersFor(CNode& peer, bool fTaken);

@@ -5,6 +5,7 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "messages/handlers.h"
@@ -274,6 +275,7 @@ bool HandleInv(PeerMessage& message)
             itemRequests.Add(from, inv);
         }
         GetMainSignals().Inventory(inv.hash);
+        NoteTaker(inv.hash, from.id);
     }
     fAnnouncementsSeen |= fAnnouncements;
     if (!blocks.hashNewBlock.IsNull()) {

@@ -4,7 +4,6 @@
 #include <set>
 
 #include "chain/chain.h"
-#include "connections/relay.h"
 #include "mempool/txmempool.h"
 #include "messages/handlers.h"
 #include "messages/payloads.h"
@@ -49,7 +48,6 @@ bool HandleMempool(PeerMessage& message)
     {
         LOCK2(from.cs_filter, from.cs_inventory);
         for (const auto& [tx, fSecret] : txs) {
-            if (!WasRelayed(tx->GetHash())) continue;  // a caller could keep it to itself
             if (!from.pfilter->IsRelevantAndUpdate(*tx)) continue;
             // A peer that knows it learns nothing, and the announcements would leave it out.
             const bool fWaits = fSecret && !from.filterInventoryKnown.contains(tx->GetHash());

@@ -145,12 +145,9 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
         } else if (!ServeItem(*pfrom, connman, inv)) {
             notFound.push_back(inv);
             continue;
-        } else if (IsOffered(inv.hash)) {
-            LOCK(cs_main);
-            GetNodeState(pfrom->id).mapOffersFetched[inv.hash] = GetSteadyMicros();
-            continue;
         }
         GetMainSignals().Inventory(inv.hash);
+        NoteTaker(inv.hash, pfrom->id);
     }
     pfrom->nRequestsWaiting = requests.size();
     if (!notFound.empty()) {

@@ -4,6 +4,7 @@
 
 #include "chain/chain.h"
 #include "connections/local.h"
+#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "crypto/hash.h"
 #include "messages/alert.h"
@@ -187,8 +188,7 @@ bool HandleReject(PeerMessage& message)
             uint256 hash;
             message.payload >> hash;
             text += ": hash " + hash.ToString();
-            LOCK(cs_main);
-            GetNodeState(message.from.id).mapOffersFetched.erase(hash);
+            NoteRefusal(hash, message.from.id);
         }
         LogPrintCategory("net", "Reject %s\n", SanitizeString(text));
     } catch (const std::ios_base::failure&) {

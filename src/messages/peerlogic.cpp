@@ -6,7 +6,6 @@
 #include <map>
 
 #include "chain/chain.h"
-#include "connections/relay.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
 #include "crypto/hash.h"
@@ -283,9 +282,4 @@ void PeerLogicValidation::BlockChecked(const CBlock& block, const CValidationSta
                                       hash});
     }
     ChargeSender(peer, state);
-}
-
-void PeerLogicValidation::Inventory(const uint256& hash)
-{
-    EndOffer(hash);
 }

@@ -11,13 +11,8 @@ class CNodeSignals;
 void RegisterNodeSignals(CNodeSignals& signals);
 void UnregisterNodeSignals(CNodeSignals& signals);
 
-// For the end of the node, when no refusal is read any more: a peer has what it has fetched of this
-// node's own transactions.
-void FinishOffers(CConnman& connman);
-
-// Announces new tips to the peers, tells them what was wrong with their blocks, and notes which of
-// this node's own transactions have reached one. There is one, which start-up registers with
-// validation; it outlives the connection manager's threads.
+// Announces new tips to the peers, and tells them what was wrong with their blocks. There is one,
+// which start-up registers with validation; it outlives the connection manager's threads.
 class PeerLogicValidation final : public CValidationInterface
 {
 public:
@@ -26,7 +21,6 @@ public:
     void UpdatedBlockTip(const CBlockIndex* tip, const CBlockIndex* fork,
                          bool initialDownload) override;
     void BlockChecked(const CBlock& block, const CValidationState& state) override;
-    void Inventory(const uint256& hash) override;
 
 private:
     CConnman* const connman;

@@ -94,7 +94,6 @@ struct CNodeState {
 
     std::vector<CInv> vInventoryDelayed;  // transactions that are announced with the next lot
     int64_t nNextOffers = 0;              // when it hears again of what no peer has taken yet
-    std::map<uint256, int64_t> mapOffersFetched;  // when it asked for those that it may yet refuse
 
     bool fPreferredDownload = false;
     bool fPreferHeaders = false;   // new blocks are announced to it by their headers

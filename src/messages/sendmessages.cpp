@@ -13,7 +13,6 @@
 #include "messages/headersync.h"
 #include "messages/itemrequests.h"
 #include "messages/payloads.h"
-#include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "messages/txrelay.h"
 #include "net/timedata.h"
@@ -42,8 +41,9 @@ constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECO
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
-// A peer that does not keep a transaction says so within this time.
-constexpr int64_t REFUSAL_TIME = 5 * SECOND;
+// So long after its connection a peer hears of payments that others have taken before. It may be
+// catching up at first, and no payment is offered while it is younger than a minute.
+constexpr int64_t NEW_PEER_TIME = 120 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
 constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
@@ -52,40 +52,6 @@ constexpr int64_t BLOCK_STALLING_TIMEOUT = 2 * SECOND;
 // For each second between two blocks, and for each other peer that also sends blocks.
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT = SECOND / 4;
 constexpr int64_t BLOCK_DOWNLOAD_TIMEOUT_PER_PEER = SECOND / 8;
-
-bool DoesAnyMessageWait(CNode& peer)
-{
-    {
-        LOCK(peer.cs_vSend);
-        if (!peer.vSendMsg.empty()) return true;
-    }
-    LOCK(peer.cs_vProcessMsg);
-    return !peer.vProcessMsg.empty();
-}
-
-// A peer does not refuse a transaction whose parent it lacks, and may soon forget it.
-bool HasParentOnOffer(const uint256& txid)
-{
-    const CTransactionPtr tx = mempool.get(txid);
-    return tx && std::ranges::any_of(tx->vin, [](const CTxIn& in) {
-               return IsOffered(in.prevout.hash) && mempool.exists(in.prevout.hash);
-           });
-}
-
-// Ends the offer of what the peer fetched by that time and has not refused. False when that changes
-// nothing.
-bool FinishOffers(CNode& peer, CNodeState& state, int64_t nFetchedBy)
-{
-    // The transaction or its refusal may be among them.
-    if (state.mapOffersFetched.empty() || DoesAnyMessageWait(peer)) return false;
-    return std::erase_if(state.mapOffersFetched, [&](const auto& fetched) {
-               const auto& [txid, nTime] = fetched;
-               // A caller may ask for what it has not been told of.
-               if (nTime > nFetchedBy || !WasRelayed(txid) || HasParentOnOffer(txid)) return false;
-               GetMainSignals().Inventory(txid);
-               return true;
-           }) > 0;
-}
 
 // One pass over one peer. From PunishIfDue() on everything needs cs_main.
 class Sending
@@ -172,7 +138,6 @@ void Sending::Run()
         GetMainSignals().ResendWalletTransactions(nTimeBestReceived, &connman);
     }
     AnnounceBlocks();
-    FinishOffers(to, *state, now - REFUSAL_TIME);
     RepeatOffers();
     SendInventory();
 
@@ -442,15 +407,12 @@ void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
+    // A peer that has taken a payment may pass on nothing, so new ones hear of it, too. But callers
+    // may only want to know who pays: they do so only while there are no outbound peers.
+    const bool fTaken = now < to.nTimeConnected + NEW_PEER_TIME &&
+                        (!to.fInbound || connman.GetNodeCount(CConnman::CONNECTIONS_OUT) == 0);
     std::vector<CInv> items;
-    std::vector<CInv> questions;
-    for (const CInv& inv : GetOffersFor(to)) {
-        if (!WasRelayed(inv.hash)) {
-            if (!to.fInbound || to.fWhitelisted || IsCallersTurn(inv.hash)) {
-                connman.RelayTransaction(*mempool.get(inv.hash));
-            }
-            continue;
-        }
+    for (const CInv& inv : GetOffersFor(to, fTaken)) {
         // Who only passes it on tells all peers once, and none that come later.
         if (IsOriginSecret(inv.hash)) continue;
         if (!WasAnnounced(to, inv.hash)) {
@@ -459,12 +421,8 @@ void Sending::RepeatOffers()
         }
         items.push_back(inv);
         PushWhenFull(NetMsgType::INV, items, MAX_INV_TO_SEND);
-        // A peer that has it from before a restart or a new connection asks for nothing.
-        questions.emplace_back(MSG_TX, inv.hash);
-        PushWhenFull(NetMsgType::GETDATA, questions, MAX_INV_TO_SEND);
     }
     PushWhenFull(NetMsgType::INV, items, 1);
-    PushWhenFull(NetMsgType::GETDATA, questions, 1);
 }
 
 void Sending::CheckBlockDownload()
@@ -561,16 +519,4 @@ void Sending::RequestItems(std::vector<CInv>& requests)
 void SendMessages(CNode* pto, CConnman& connman)
 {
     Sending(*pto, connman).Run();
-}
-
-void FinishOffers(CConnman& connman)
-{
-    LOCK(cs_main);
-    const std::vector<CNodeRef> peers = connman.CopyNodeVector();
-    // One that is finished may be the parent of others.
-    const auto finishSome = [](const CNodeRef& peer) {
-        CNodeState* const state = FindNodeState(peer->id);
-        return state && FinishOffers(*peer, *state, GetSteadyMicros());
-    };
-    while (std::ranges::any_of(peers, finishSome)) continue;
 }

@@ -33,7 +33,6 @@
 #include "validation/inputs.h"
 #include "validation/lookups.h"
 #include "validation/pool/accept.h"
-#include "validation/signals.h"
 #include "validation/tx_check.h"
 
 namespace
@@ -347,7 +346,6 @@ bool HandleTransaction(PeerMessage& message)
     }
     const CTransaction& tx = record.tx;
     inv.hash = tx.GetHash();
-    GetMainSignals().Inventory(inv.hash);  // the peer has it; see Sending::RepeatOffers
     if (!AcceptsTransactionsFrom(from)) {
         LogPrintCategory("net", "transaction sent in violation of protocol peer=%d\n", from.id);
         return true;

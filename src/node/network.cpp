@@ -257,7 +257,6 @@ void StopNetwork()
 {
     MapPort(false);
     if (!g_connman) return;
-    FinishOffers(*g_connman);
     UnregisterValidationInterface(peerLogic.get());
     // Joins the message thread, which may still be inside the listener.
     g_connman.reset();

@@ -87,14 +87,14 @@ class PeersTest(framework.NodeTest):
 
     @staticmethod
     def pass_a_minute(payer, sent):
-        """Before that it asks no peer about its payments."""
+        """Before that, peers that come hear nothing of its payments."""
         wait_until(lambda: set(sent) <= set(payer.getrawmempool()), "their way back into the pool")
         payer.setmocktime(int(time.time()) + 60)
 
     def test_what_was_paid_without_a_line_goes_to_the_next_peer(self):
         """Payments of the wallet and raw ones; also when the payer ends meanwhile, and when the peer
         lacks the block without which they are not final."""
-        payer = self.started(args=["-whitelist=127.0.0.1"])  # other callers would wait for a minute
+        payer = self.started()
         payer.generate(102)
         payer.sendtoaddress(payer.getnewaddress(), 5)
         payer.generate(1)
@@ -122,8 +122,7 @@ class PeersTest(framework.NodeTest):
     def test_a_payment_that_is_out_stays_sent_after_the_end(self):
         payer = self.started()
         payer.generate(102)
-        # It asks for nothing by itself: what still waits at the end could be a refusal.
-        peer = self.started(payer, args=["-litemode=1"])
+        peer = self.started(payer)
         self.expect_same_tip(payer, peer)
         first = payer.sendtoaddress(payer.getnewaddress(), 5)
         spends_it = payer.sendtoaddress(payer.getnewaddress(), payer.getbalance() - 1)
@@ -131,20 +130,6 @@ class PeersTest(framework.NodeTest):
         payer.restart("-connect=0")
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in (first, spends_it)],
                          [False, False])
-
-    def test_a_payment_that_is_out_is_known_to_be_sent_soon_after_a_kill(self):
-        """The peer that has it does not ask for it again."""
-        payer = self.started()
-        payer.generate(102)
-        peer = self.started(payer)
-        self.expect_same_tip(payer, peer)
-        sent = [payer.sendtoaddress(payer.getnewaddress(), amount) for amount in (1, 2)]
-        wait_until(lambda: set(sent) <= set(peer.getrawmempool()), "the payments")
-        payer.kill()
-        payer.start(f"-addnode=127.0.0.1:{peer.port}")
-        self.pass_a_minute(payer, sent)
-        wait_until(lambda: not any(payer.gettransaction(txid)["unsent"] for txid in sent),
-                   "the note")
 
     def test_a_payment_in_a_block_that_nobody_saw_goes_out_once_it_is_replaced(self):
         payer = self.started()
@@ -159,6 +144,7 @@ class PeersTest(framework.NodeTest):
         payer.setnetworkactive(True)
         payer.addnode(f"127.0.0.1:{peer.port}", "onetry")
         self.expect_same_tip(payer, peer)
+        self.pass_a_minute(payer, [txid])
         wait_until(lambda: txid in peer.getrawmempool(), "the payment")
         wait_until(lambda: not payer.gettransaction(txid)["unsent"], "the note")
 

@@ -12,7 +12,6 @@
 #include "mempool/txmempool.h"
 #include "messages/mixingbroadcast.h"
 #include "messages/orphans.h"
-#include "messages/peerlogic.h"
 #include "messages/peerstate.h"
 #include "messages/questiontime.h"
 #include "messages/txrelay.h"
@@ -53,6 +52,13 @@ protected:
         return items;
     }
     std::vector<CInv> Announced(TestPeer& peer) { return peer.Receive<std::vector<CInv>>("inv"); }
+    // Else the peer hears of what is on offer every ten seconds.
+    void OfferNow(TestPeer& peer)
+    {
+        const NodeId id = node.NodeOf(peer)->id;
+        LOCK(cs_main);
+        GetNodeState(id).nNextOffers = 0;
+    }
 
     TestNode node;
     std::unique_ptr<TestPeer> sender, listener;
@@ -115,57 +121,57 @@ TEST_F(RelayTest, NothingIsKeptOfWhatAPeerAnnouncesBeforeItsVerack)
     EXPECT_EQ(peer.Receive<std::vector<CInv>>("getdata"), items);
 }
 
-TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerHasThem)
+TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerAsksForThem)
 {
     const CTransaction taken = Payment(1), known = Payment(2), gone = Orphan(1);
     TestChain::ForceIntoPool(taken);
     TestChain::ForceIntoPool(known);
     for (const CTransaction& tx : {gone, taken, known}) OfferTransaction(tx.GetHash());
-    const auto first = node.Connect({}, true);
-    EXPECT_THAT(Announced(*first), UnorderedElementsAreArray(Items({taken, known})));
+    const auto early = node.Connect({}, true);
+    EXPECT_FALSE(early->TryReceive("inv")) << "it would learn who pays";
     SetMockTime(GetTime() + 60);
-    const auto second = node.Connect({}, true);
-    EXPECT_THAT(Announced(*second), UnorderedElementsAreArray(Items({taken, known})))
-        << "the first one did not ask";
-    second->Send("getdata", Items({taken}));
-    EXPECT_EQ(second->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
-    second->Send("inv", Items({known}));
-    second->Sync();
-    EXPECT_TRUE(WaitUntil([&] { return !IsOffered(taken.GetHash()); }));
-    const auto third = node.Connect({}, true);
-    EXPECT_FALSE(third->TryReceive("inv"));
+    for (int i = 0; i < 2; ++i) {
+        const auto idle = node.Connect({}, true);
+        EXPECT_THAT(Announced(*idle), UnorderedElementsAreArray(Items({taken, known})));
+    }
+    listener->Send("getdata", Items({taken}));
+    EXPECT_EQ(listener->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
+    listener->Send("inv", Items({known}));
+    listener->Sync();
+    const auto next = node.Connect({}, true);
+    EXPECT_THAT(Announced(*next), UnorderedElementsAreArray(Items({taken, known})))
+        << "the other one may pass on nothing";
+    SetMockTime(GetTime() + 600);
+    const auto late = node.Connect({}, true);
+    EXPECT_FALSE(late->TryReceive("inv"));
 }
 
-TEST_F(RelayTest, OwnTransactionsThatAPeerDoesNotKeepAreOfferedToItAgain)
+TEST_F(RelayTest, OwnTransactionsThatEveryPeerRefusesAreOfferedAgain)
 {
-    const CTransaction kept = Payment(1), refused = Payment(2), orphan = node.chain.Spend(refused);
-    for (const CTransaction& tx : {kept, refused, orphan}) {
-        TestChain::ForceIntoPool(tx);
-        OfferTransaction(tx.GetHash());
-    }
-    const auto peer = node.Connect({}, true);
-    const auto fetch = [&](const std::vector<CTransaction>& txs) {
-        EXPECT_THAT(Announced(*peer), UnorderedElementsAreArray(Items(txs)));
-        peer->Send("getdata", Items(txs));
-        for (size_t i = 0; i < txs.size(); ++i) peer->Receive("tx");
-    };
-    const auto refuse = [&](const CTransaction& tx) {
-        peer->Send("reject", std::string("tx"), uint8_t{REJECT_NONSTANDARD},
-                   std::string("non-final"), tx.GetHash());
-        peer->Sync();
-    };
-    fetch({kept, refused, orphan});
-    refuse(refused);
+    const CTransaction payment = Payment();
+    TestChain::ForceIntoPool(payment);
+    OfferTransaction(payment.GetHash());
     SetMockTime(GetTime() + 60);
-    EXPECT_TRUE(WaitUntil([&] { return !IsOffered(kept.GetHash()); }));
-    EXPECT_TRUE(IsOffered(refused.GetHash()));
-    EXPECT_TRUE(IsOffered(orphan.GetHash())) << "its parent is missing there";
-
-    fetch({refused, orphan});
-    EXPECT_TRUE(WaitUntil([&] { return !IsOffered(orphan.GetHash()); }));
-    EXPECT_FALSE(IsOffered(refused.GetHash()));
-    refuse(refused);
-    EXPECT_FALSE(IsOffered(refused.GetHash())) << "others have it by now";
+    const auto fetch = [&](TestPeer& peer) {
+        peer.Send("getdata", Items({payment}));
+        peer.Receive("tx");
+    };
+    const auto refuse = [&](TestPeer& peer) {
+        peer.Send("reject", std::string("tx"), uint8_t{REJECT_NONSTANDARD},
+                  std::string("non-final"), payment.GetHash());
+        peer.Sync();
+    };
+    OfferNow(*listener);
+    EXPECT_EQ(Announced(*listener), Items({payment}));
+    fetch(*listener);
+    refuse(*listener);
+    OfferNow(*listener);
+    EXPECT_EQ(Announced(*listener), Items({payment}));
+    fetch(*listener);
+    fetch(*sender);
+    refuse(*sender);
+    OfferNow(*listener);
+    EXPECT_FALSE(listener->TryReceive("inv"));
 }
 
 TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
@@ -188,89 +194,29 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
     EXPECT_EQ(Announced(*sender), Items({payment})) << "the peer knows it";
 
     OfferTransaction(payment.GetHash());
-    const auto offerAgain = [&] {
-        {
-            LOCK(cs_main);
-            GetNodeState(idle->id).nNextOffers = 0;
-        }
-        sender->Sync();
-    };
-    offerAgain();
+    OfferNow(*sender);
     EXPECT_FALSE(sender->TryReceive("inv"));
-    EXPECT_FALSE(sender->TryReceive("getdata"));
     SetMockTime(GetTime() + 60);
-    offerAgain();  // it was a caller's turn only now
-    offerAgain();
+    OfferNow(*sender);
     EXPECT_EQ(Announced(*sender), Items({payment}));
-    EXPECT_EQ(sender->Receive<std::vector<CInv>>("getdata"), Items({payment}));
 }
 
-TEST_F(RelayTest, OnlyThePeersThatWereThereHearOfANewPayment)
+TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldToAnOutboundPeer)
 {
     const CTransaction payment = Payment();
     TestChain::ForceIntoPool(payment);
     OfferTransaction(payment.GetHash());
-    const auto first = node.Connect({}, true);
-    EXPECT_EQ(Announced(*first), Items({payment}));
-    EXPECT_EQ(Announced(*listener), Items({payment}));
-    const auto late = node.Connect({}, true);
-    EXPECT_FALSE(late->TryReceive("inv"));
     SetMockTime(GetTime() + 60);
-    const NodeId id = node.NodeOf(*late)->id;
-    {
-        LOCK(cs_main);
-        GetNodeState(id).nNextOffers = 0;
-    }
-    EXPECT_EQ(Announced(*late), Items({payment})) << "nobody has taken it";
-}
-
-TEST_F(RelayTest, WhatWaitedForALineIsToldToNoCallerBeforeAnOutboundPeer)
-{
-    listener->Disconnect();
-    ASSERT_TRUE(
-        WaitUntil([&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 1; }));
-    const CTransaction payment = Payment();
-    TestChain::ForceIntoPool(payment);
-    OfferTransaction(payment.GetHash());
-    {
-        LOCK(cs_main);
-        GetNodeState(node.NodeOf(*sender)->id).nNextOffers = 0;
-    }
     sender->Send("getdata", Items({payment}));
     sender->Receive("tx");
-    EXPECT_FALSE(sender->TryReceive("inv"));
-    FinishOffers(node.connman);
-    EXPECT_TRUE(IsOffered(payment.GetHash())) << "it may pass on nothing";
-    {
-        LOCK(cs_main);
-        node.NodeOf(*sender)->nNextInvSend = 1;
-    }
-    sender->Send("mempool");
-    EXPECT_FALSE(sender->TryReceive("inv"));
 
     TestListener server;
     const CNodeRef outbound = node.connman.ConnectNode(CAddress(server.address, NODE_NETWORK));
     const auto called = server.Accept();
     called->Handshake();
     EXPECT_EQ(Announced(*called), Items({payment}));
-    EXPECT_EQ(Announced(*sender), Items({payment}));
-}
-
-TEST_F(RelayTest, CallersThatLeaveWithinAMinuteStillHearOfWhatWaitedForALine)
-{
-    for (const auto& peer : {&sender, &listener}) (*peer)->Disconnect();
-    const auto isAlone = [&] { return node.connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0; };
-    ASSERT_TRUE(WaitUntil(isAlone));
-    const CTransaction payment = Payment();
-    TestChain::ForceIntoPool(payment);
-    OfferTransaction(payment.GetHash());
-    const auto first = node.Connect();
-    EXPECT_FALSE(first->TryReceive("inv"));
-    first->Disconnect();
-    ASSERT_TRUE(WaitUntil(isAlone));
-    SetMockTime(GetTime() + 60);
-    const auto second = node.Connect();
-    EXPECT_EQ(Announced(*second), Items({payment}));
+    const auto caller = node.Connect({}, true);
+    EXPECT_FALSE(caller->TryReceive("inv")) << "it may only want to know who pays";
 }
 
 TEST_F(RelayTest, ManyConnectionsHearNoSoonerThanOne)
@@ -297,25 +243,6 @@ TEST_F(RelayTest, NoOrderTellsWhatCameFirst)
         lots.insert(Announced(*peer));
     }
     EXPECT_THAT(lots, ElementsAre(SizeIs(2)));
-}
-
-TEST_F(RelayTest, AChildIsNotHeldBackByAParentInABlock)
-{
-    const CTransaction parent = Payment(), child = node.chain.Spend(parent);
-    for (const CTransaction& tx : {parent, child}) {
-        TestChain::ForceIntoPool(tx);
-        OfferTransaction(tx.GetHash());
-    }
-    const auto peer = node.Connect({}, true);
-    EXPECT_EQ(Announced(*peer), Items({parent, child}));
-    peer->Send("getdata", Items({child}));
-    peer->Receive("tx");
-    FinishOffers(node.connman);
-    EXPECT_TRUE(IsOffered(child.GetHash()));
-    node.chain.Mine(1, {parent});
-    peer->Sync();
-    FinishOffers(node.connman);
-    EXPECT_FALSE(IsOffered(child.GetHash()));
 }
 
 TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
