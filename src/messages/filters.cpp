@@ -40,7 +40,8 @@ bool HandleMempool(PeerMessage& message)
     {
         LOCK(mempool.cs_pool);
         txs.reserve(mempool.mapTx.size());
-        for (const CTxMemPoolEntry& entry : mempool.mapTx) {
+        // Parents come before their children.
+        for (const CTxMemPoolEntry& entry : mempool.mapTx.get<entry_time>()) {
             txs.emplace_back(entry.GetSharedTx(), IsOriginSecret(entry));
         }
     }

@@ -1,6 +1,5 @@
 // What this node says by itself: pings, addresses, announcements and requests.
 #include <algorithm>
-#include <ranges>
 
 #include "chain/chain.h"
 #include "connections/local.h"
@@ -86,7 +85,6 @@ private:
     bool CollectHeaders(const std::vector<uint256>& hashes, std::vector<HeaderEntry>& headers,
                         const CBlockIndex*& best);
     void AnnounceTip();
-    bool IsLotDue();
     void SendInventory();
     void RepeatOffers();
     void CheckBlockDownload();
@@ -322,48 +320,16 @@ static bool KnowsParents(const CNode& peer, const uint256& txid)
     });
 }
 
-// In the order in which they came they would tell where a transaction comes from.
-static void HideOrder(std::vector<CInv>& items)
-{
-    const auto txs =
-        std::ranges::stable_partition(items, [](const CInv& inv) { return inv.type != MSG_TX; });
-    // Parents go first: they have more descendants than their children.
-    std::vector<std::pair<int64_t, CInv>> ranked;
-    {
-        LOCK(mempool.cs_pool);
-        for (const CInv& inv : txs) {
-            const auto entry = mempool.mapTx.find(inv.hash);
-            const int64_t nDescendants =
-                entry == mempool.mapTx.end() ? 0 : entry->GetCountWithDescendants();
-            ranked.emplace_back(-nDescendants, inv);
-        }
-    }
-    std::ranges::sort(ranked);
-    std::ranges::copy(std::views::values(ranked), txs.begin());
-}
-
-// All peers that called us hear together, new ones as well: many connections tell no more than one.
-bool Sending::IsLotDue()
-{
-    static int64_t nNextForCallers = 0;
-    if (to.nNextInvSend >= now) return false;
-    if (!to.fInbound) {
-        to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
-        return true;
-    }
-    if (nNextForCallers < now) {
-        nNextForCallers = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
-    }
-    return std::exchange(to.nNextInvSend, nNextForCallers) != 0;
-}
-
 void Sending::SendInventory()
 {
     std::vector<CInv>& delayed = state->vInventoryDelayed;
     std::vector<CInv> due;
     {
         LOCK(to.cs_inventory);
-        const bool fTrickle = IsLotDue() || to.fWhitelisted;
+        const bool fTrickle = to.fWhitelisted || to.nNextInvSend < now;
+        if (to.nNextInvSend < now) {
+            to.nNextInvSend = PoissonNextSend(now, AVG_INVENTORY_BROADCAST_INTERVAL);
+        }
         // Which ones wait is decided once, since there may be thousands for each peer.
         std::vector<CInv> items;
         if (fTrickle) items.swap(delayed);
@@ -380,7 +346,6 @@ void Sending::SendInventory()
             if (!fWaits) to.filterInventoryKnown.insert(inv.hash);
         }
     }
-    if (due.size() > 1) HideOrder(due);
     for (size_t i = 0; i < due.size(); i += MAX_INV_TO_SEND) {
         const auto first = due.begin() + i;
         const std::vector<CInv> batch(first, first + std::min(MAX_INV_TO_SEND, due.size() - i));

@@ -28,7 +28,6 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::SizeIs;
-using testing::UnorderedElementsAreArray;
 
 namespace
 {
@@ -132,15 +131,14 @@ TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerAsksForThem)
     SetMockTime(GetTime() + 60);
     for (int i = 0; i < 2; ++i) {
         const auto idle = node.Connect({}, true);
-        EXPECT_THAT(Announced(*idle), UnorderedElementsAreArray(Items({taken, known})));
+        EXPECT_EQ(Announced(*idle), Items({taken, known}));
     }
     listener->Send("getdata", Items({taken}));
     EXPECT_EQ(listener->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
     listener->Send("inv", Items({known}));
     listener->Sync();
     const auto next = node.Connect({}, true);
-    EXPECT_THAT(Announced(*next), UnorderedElementsAreArray(Items({taken, known})))
-        << "the other one may pass on nothing";
+    EXPECT_EQ(Announced(*next), Items({taken, known})) << "the other one may pass on nothing";
     SetMockTime(GetTime() + 600);
     const auto late = node.Connect({}, true);
     EXPECT_FALSE(late->TryReceive("inv"));
@@ -217,32 +215,6 @@ TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldToAnOutboundPeer)
     EXPECT_EQ(Announced(*called), Items({payment}));
     const auto caller = node.Connect({}, true);
     EXPECT_FALSE(caller->TryReceive("inv")) << "it may only want to know who pays";
-}
-
-TEST_F(RelayTest, ManyConnectionsHearNoSoonerThanOne)
-{
-    const auto other = node.Connect();
-    const CNodeRef peers[] = {node.NodeOf(*sender), node.NodeOf(*other)};
-    EXPECT_TRUE(WaitUntil([&] {
-        LOCK(cs_main);
-        const int64_t next = peers[0]->nNextInvSend;
-        return next != 0 && next == peers[1]->nNextInvSend;
-    }));
-}
-
-TEST_F(RelayTest, NoOrderTellsWhatCameFirst)
-{
-    const CTransaction one = Payment(1), two = Payment(2);
-    std::set<std::vector<CInv>> lots;
-    for (const std::vector<CTransaction>& txs : {std::vector{one, two}, std::vector{two, one}}) {
-        const auto peer = node.Connect({}, true);
-        {
-            LOCK(cs_main);  // in one lot
-            for (const CInv& inv : Items(txs)) node.NodeOf(*peer)->PushInventory(inv);
-        }
-        lots.insert(Announced(*peer));
-    }
-    EXPECT_THAT(lots, ElementsAre(SizeIs(2)));
 }
 
 TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
