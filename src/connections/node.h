@@ -233,6 +233,8 @@ public:
     static constexpr int MAX_FOREIGN_SIGNATURES = 100;
     int nForeignSignatures = 0;
 
+    int nLinesAboutBroken = 0;  // in the log, about messages of the peer that cannot be handled
+
     // When the peer was given long lists of the services, by the command that asks for them.
     std::map<std::string, int64_t> mapListsGiven;
 

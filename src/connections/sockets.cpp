@@ -12,7 +12,6 @@
 #include "crypto/hash.h"
 #include "util/endian.h"
 #include "util/log.h"
-#include "util/logquota.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 #include "util/ui_interface.h"
@@ -119,9 +118,6 @@ size_t CConnman::SocketSendData(CNode& node)
 
 void CConnman::ThreadSocketHandler()
 {
-    // A stranger can connect and break off as often as he likes.
-    LogQuota quota(256 << 10, 256);
-    const LogQuota::Scope charged(&quota);
     size_t nConnections = 0;
     std::vector<pollfd> descriptors;
     while (!interruptNet) {

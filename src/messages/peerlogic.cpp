@@ -19,7 +19,6 @@
 #include "messages/txrelay.h"
 #include "primitives/block.h"
 #include "util/log.h"
-#include "util/logquota.h"
 #include "util/strencodings.h"
 #include "util/time.h"
 
@@ -28,19 +27,18 @@ namespace
 constexpr size_t MAX_BLOCKS_TO_ANNOUNCE = 8;
 // A peer that was so far ahead when it connected has no use for our new blocks yet.
 constexpr int MAX_HEIGHT_BEHIND = 2000;
-// Bytes of the log, at once and for each second: of one peer, and of all, since a peer can connect
-// anew.
-constexpr int64_t PEER_LOG_BURST = 64 << 10;
-constexpr int64_t PEER_LOG_RATE = 64;
-constexpr int64_t PEERS_LOG_BURST = 1 << 20;
-constexpr int64_t PEERS_LOG_RATE = 1 << 10;
 constexpr int64_t FEW_MICROS = 5000;
 // A peer that asks again before that asks often.
 constexpr int64_t SELDOM_MICROS = 60000000;
 
-bool ContainsText(const std::exception& e, const char* text)
+// A peer may send any number of broken messages. The first hundred are logged.
+template <typename... Args>
+void LogBroken(CNode& from, const char* format, const Args&... args)
 {
-    return std::string(e.what()).find(text) != std::string::npos;
+    constexpr int MAX_LINES = 200;  // mostly two for each
+    if (from.nLinesAboutBroken == MAX_LINES) return;
+    ++from.nLinesAboutBroken;
+    LogPrintMessage(format, args...);
 }
 
 // What the log says first about a message that failed.
@@ -58,20 +56,14 @@ bool ProcessSafely(PeerMessage& message, const CMessageHeader& header)
     } catch (const std::ios_base::failure& e) {
         PushReject(&message.from, message.connman, INIT_PROTO_VERSION, message.command,
                    REJECT_MALFORMED, "error parsing message");
-        if (ContainsText(e, "end of data")) {
-            LogPrintMessage(
-                "%s: Exception '%s' caught, normally caused by a message being shorter than its "
-                "stated length\n",
-                Describe(header), e.what());
-        } else if (ContainsText(e, "size too large")) {
-            LogPrintMessage("%s: Exception '%s' caught\n", Describe(header), e.what());
-        } else {
-            PrintExceptionContinue(&e, "ProcessMessages()");
-        }
+        const bool fShort = std::string(e.what()).find("end of data") != std::string::npos;
+        LogBroken(
+            message.from, "%s: Exception '%s' caught%s\n", Describe(header), e.what(),
+            fShort ? ", normally caused by a message being shorter than its stated length" : "");
     } catch (const std::exception& e) {
-        PrintExceptionContinue(&e, "ProcessMessages()");
+        LogBroken(message.from, "%s: Exception '%s' caught\n", Describe(header), e.what());
     } catch (...) {
-        PrintExceptionContinue(nullptr, "ProcessMessages()");
+        LogBroken(message.from, "%s: Unknown exception caught\n", Describe(header));
     }
     return false;
 }
@@ -89,7 +81,6 @@ public:
 
     bool SendMessages(CNode* node, CConnman& connman, std::atomic<bool>&) override
     {
-        const LogQuota::Scope charged(&LogQuotaOf(node->id));
         ::SendMessages(node, connman);
         return true;
     }
@@ -112,7 +103,6 @@ public:
         EraseOrphansFor(id);
         itemRequests.RemovePeer(id);
         RemoveNodeState(id);
-        logQuotas.erase(id);
         lastQuestions.erase(id);
     }
 
@@ -148,22 +138,13 @@ private:
         return fOften ? questionTime : seldomQuestionTime;
     }
 
-    LogQuota& LogQuotaOf(NodeId id)
-    {
-        return logQuotas.try_emplace(id, PEER_LOG_BURST, PEER_LOG_RATE, &logQuotaOfAll)
-            .first->second;
-    }
-
-    // Of the message thread.
-    LogQuota logQuotaOfAll{PEERS_LOG_BURST, PEERS_LOG_RATE};
-    std::map<NodeId, LogQuota> logQuotas;
-    std::map<NodeId, int64_t> lastQuestions;  // when a costly one was taken up
+    // When a costly one was taken up. Of the message thread.
+    std::map<NodeId, int64_t> lastQuestions;
 };
 
 bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
                                         std::atomic<bool>& fInterrupt)
 {
-    const LogQuota::Scope charged(&LogQuotaOf(node->id));
     // Answers go out in the order of the requests, so nothing new is read before they are done.
     if (!node->vRecvGetData.empty()) ProcessGetData(node, connman, fInterrupt);
     if (node->fDisconnect) return false;
@@ -187,15 +168,15 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
         return false;
     }
     if (!header.IsValid(Params().MessageStart())) {
-        LogPrintMessage("PROCESSMESSAGE: ERRORS IN HEADER %s peer=%d\n", SanitizeString(command),
-                        node->id);
+        LogBroken(*node, "PROCESSMESSAGE: ERRORS IN HEADER %s peer=%d\n", SanitizeString(command),
+                  node->id);
         return fMore;
     }
     const uint256 hash = block ? uint256() : Hash(msg->vRecv.begin(), msg->vRecv.end());
     if (!block && !HasChecksumOf(header, hash)) {
-        LogPrintMessage("%s: CHECKSUM ERROR expected %s was %s\n", Describe(header),
-                        HexStr(hash.begin(), hash.begin() + sizeof(header.checksum)),
-                        HexStr(std::begin(header.checksum), std::end(header.checksum)));
+        LogBroken(*node, "%s: CHECKSUM ERROR expected %s was %s\n", Describe(header),
+                  HexStr(hash.begin(), hash.begin() + sizeof(header.checksum)),
+                  HexStr(std::begin(header.checksum), std::end(header.checksum)));
         return fMore;
     }
 
@@ -211,7 +192,7 @@ bool MessageProcessing::ProcessMessages(CNode* node, CConnman& connman,
         lastQuestions[node->id] = nStart;
     }
     if (fInterrupt) return false;
-    if (!fHandled) LogPrintMessage("%s FAILED peer=%d\n", Describe(header), node->id);
+    if (!fHandled) LogBroken(*node, "%s FAILED peer=%d\n", Describe(header), node->id);
     return fMore || !node->vRecvGetData.empty();
 }
 

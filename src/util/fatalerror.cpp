@@ -1,14 +1,12 @@
 #include "util/fatalerror.h"
 
 #include "util/log.h"
-#include "util/logquota.h"
 #include "util/misc_warning.h"
 #include "util/shutdown.h"
 #include "util/ui_interface.h"
 
 bool AbortWithFatalError(const std::string& message, const std::string& userMessage)
 {
-    const LogQuota::Scope unbounded(nullptr);
     StartShutdown();
     SetMiscWarning(message);
     LogPrintMessage("*** %s\n", message);

@@ -17,7 +17,6 @@
 #include <typeinfo>
 
 #include "util/args.h"
-#include "util/logquota.h"
 #include "util/options.h"
 #include "util/paths.h"
 #include "util/time.h"
@@ -208,7 +207,6 @@ std::string JoinServiceCategories(const char* separator)
 
 int LogPrintStr(const std::string& message)
 {
-    if (!LogQuota::Admit(message.size())) return 0;
     const bool startsLine = fLogAtLineStart.exchange(!message.empty() && message.back() == '\n');
     std::string line;
     if (startsLine && fLogTimestamps) {
@@ -293,8 +291,6 @@ void PrintExceptionContinue(const std::exception* exception, const char* thread)
                                  typeid(*exception).name(), exception->what(), "kova", thread)
             : tinyformat::format("UNKNOWN EXCEPTION       \n%s in %s       \n", "kova", thread);
     const std::string framed = tinyformat::format("\n\n************************\n%s\n", report);
-    if (!LogQuota::Admit(framed.size())) return;
-    const LogQuota::Scope admitted(nullptr);
     LogPrintStr(framed);
     std::cerr << framed;
 }

@@ -12,7 +12,6 @@
 #include "storage/coins.h"
 #include "storage/databases.h"
 #include "util/log.h"
-#include "util/logquota.h"
 #include "util/shutdown.h"
 #include "util/time.h"
 #include "util/translation.h"
@@ -178,8 +177,6 @@ std::string Describe(const CBlockIndex& index)
 
 bool ActivateBestChain(CValidationState& state, const CChainParams& params, const CBlock* block)
 {
-    // The chain's progress is logged whichever peer brought it.
-    const LogQuota::Scope unbounded(nullptr);
     CBlockIndex* target = nullptr;
     std::shared_ptr<BlockAhead> ahead;
     for (bool moved = false;; moved = true) {
