@@ -1,6 +1,8 @@
 #include "mempool/entry.h"
 
+#include "primitives/payload_class.h"
 #include "serialize/serialize.h"
+#include "storage/databases.h"
 #include "util/memusage.h"
 
 #include <algorithm>
@@ -22,6 +24,17 @@ uint64_t HeapUsage(const CTransaction& tx)
     }
     return usage;
 }
+
+// About what the pool's indexes keep of it.
+uint64_t IndexUsage(const CTransaction& tx)
+{
+    const uint64_t forAddress = fAddressIndex || fSpentIndex ? 400 : 0;
+    uint64_t usage = tx.vin.size() * forAddress;
+    for (const CTxOut& out : tx.vout) {
+        usage += GetPayloadClass(out) ? 600 + 2 * out.vReserve.size() : forAddress;
+    }
+    return usage;
+}
 }  // namespace
 
 CTxMemPoolEntry::CTxMemPoolEntry(CTransactionPtr tx, CAmount feePaid, int64_t entryTime,
@@ -36,7 +49,7 @@ CTxMemPoolEntry::CTxMemPoolEntry(CTransactionPtr tx, CAmount feePaid, int64_t en
       nEntryTime(entryTime),
       txPooled(std::move(tx)),
       nPrioritySize(txPooled->CalculateModifiedSize(nSerSize)),
-      nMemUsage(HeapUsage(*txPooled)),
+      nMemUsage(HeapUsage(*txPooled) + IndexUsage(*txPooled)),
       dEntryPriority(entryPriority),
       inChainInputValue(inChainInputValue),
       nEntryHeight(entryHeight),

@@ -5,50 +5,10 @@
 #include "mempool/poolindexes.h"
 #include "payload/payload.h"
 #include "storage/indexrecords.h"
-#include "util/memusage.h"
 
 #include <map>
 #include <string>
 #include <utility>
-
-// What the texts of a key or a value take on the heap. Nothing else in them is there.
-inline size_t TextUsage(const std::string& text)
-{
-    const bool fInside = text.capacity() <= std::string().capacity();
-    return fInside ? 0 : MallocUsage(text.capacity() + 1);
-}
-template <typename... Texts>
-size_t TextUsage(const std::string& text, const Texts&... others)
-{
-    return TextUsage(text) + (TextUsage(others) + ...);
-}
-template <typename Record>
-size_t TextUsage(const Record& record)
-{
-    if constexpr (requires { record.address; }) {
-        return TextUsage(record.address);
-    } else if constexpr (requires {
-                             record.adminAddress;
-                             record.appData;
-                         }) {
-        const CAppData& app = record.appData;
-        return TextUsage(record.adminAddress, app.appName, app.appDesc, app.devName, app.webUrl,
-                         app.logoUrl, app.coverUrl);
-    } else if constexpr (requires {
-                             record.adminAddress;
-                             record.assetData;
-                         }) {
-        const CAssetData& asset = record.assetData;
-        return TextUsage(record.adminAddress, asset.shortName, asset.assetName, asset.assetDesc,
-                         asset.assetUnit, asset.remarks);
-    }
-    return 0;
-}
-// The address and the id of an application or asset.
-inline size_t TextUsage(const std::pair<std::string, uint256>& key)
-{
-    return TextUsage(key.first);
-}
 
 // An ordered index with the keys that each transaction brought, by which they are found when the
 // transaction leaves.
@@ -58,21 +18,14 @@ class CPoolIndex
 public:
     void Add(const uint256& txid, const Key& key, const Value& value)
     {
-        const auto [record, fNew] = records.emplace(key, value);
-        if (fNew) texts += TextUsage(record->first) + TextUsage(record->second);
-        texts += TextUsage(keysByTx.emplace(txid, key)->second);
+        records.emplace(key, value);
+        keysByTx.emplace(txid, key);
     }
 
     void Remove(const uint256& txid)
     {
         const auto [first, last] = keysByTx.equal_range(txid);
-        for (auto brought = first; brought != last; ++brought) {
-            texts -= TextUsage(brought->second);
-            const auto record = records.find(brought->second);
-            if (record == records.end()) continue;
-            texts -= TextUsage(record->first) + TextUsage(record->second);
-            records.erase(record);
-        }
+        for (auto brought = first; brought != last; ++brought) records.erase(brought->second);
         keysByTx.erase(first, last);
     }
 
@@ -95,17 +48,10 @@ public:
     }
 
     const std::map<Key, Value>& GetRecords() const { return records; }
-    // The memory that it takes.
-    size_t GetUsage() const
-    {
-        return records.size() * NodeUsage<decltype(records)> +
-               keysByTx.size() * NodeUsage<decltype(keysByTx)> + texts;
-    }
 
 private:
     std::map<Key, Value> records;
     std::multimap<uint256, Key> keysByTx;
-    size_t texts = 0;
 };
 
 // A total for each key, and what each transaction added to it. A total of 0 disappears.
@@ -116,10 +62,8 @@ public:
     // Returns the new total.
     CAmount Add(const uint256& txid, const Key& key, CAmount amount)
     {
-        texts += TextUsage(amountsByTx.emplace(txid, std::pair(key, amount))->second.first);
-        const auto [total, fNew] = totals.try_emplace(key);
-        if (fNew) texts += TextUsage(total->first);
-        return total->second += amount;
+        amountsByTx.emplace(txid, std::pair(key, amount));
+        return totals[key] += amount;
     }
 
     // Calls taken(key, amount, total) for each amount that is taken back.
@@ -129,14 +73,11 @@ public:
         const auto [first, last] = amountsByTx.equal_range(txid);
         for (auto added = first; added != last; ++added) {
             const auto& [key, amount] = added->second;
-            texts -= TextUsage(key);
             const auto total = totals.find(key);
             if (total == totals.end()) continue;
             total->second -= amount;
             taken(key, amount, total->second);
-            if (total->second != 0) continue;
-            texts -= TextUsage(total->first);
-            totals.erase(total);
+            if (total->second == 0) totals.erase(total);
         }
         amountsByTx.erase(first, last);
     }
@@ -146,17 +87,10 @@ public:
     }
 
     const std::map<Key, CAmount>& GetTotals() const { return totals; }
-    // The memory that it takes.
-    size_t GetUsage() const
-    {
-        return totals.size() * NodeUsage<decltype(totals)> +
-               amountsByTx.size() * NodeUsage<decltype(amountsByTx)> + texts;
-    }
 
 private:
     std::map<Key, CAmount> totals;
     std::multimap<uint256, std::pair<Key, CAmount>> amountsByTx;
-    size_t texts = 0;
 };
 
 // An output of a pool transaction that carries a payload and pays an address.

@@ -171,16 +171,6 @@ void CTxMemPoolIndexes::clearIndexes()
     *maps = Maps();
 }
 
-size_t CTxMemPoolIndexes::GetIndexUsage() const
-{
-    const Maps& m = *maps;
-    const auto sum = [](const auto&... indexes) { return (indexes.GetUsage() + ...); };
-    return sum(m.mapAddressDelta, m.mapSpentOutput, m.mapAppInfoById, m.mapAppIdByName, m.mapAppTx,
-               m.mapAppsByAddress, m.mapAuth, m.mapAssetInfoById, m.mapAssetIdByShortName,
-               m.mapAssetIdByName, m.mapAssetTx, m.mapAssetsByAddress, m.mapAddedAmount,
-               m.mapGetCandy, m.mapGetCandyCount);
-}
-
 // Applications.
 
 void CTxMemPoolIndexes::addAppInfoIndex(const uint256& txid,

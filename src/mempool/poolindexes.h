@@ -87,8 +87,6 @@ protected:
 
     void removeIndexes(const uint256& txid);
     void clearIndexes();
-    // The bytes of memory that the indexes take.
-    size_t GetIndexUsage() const;
 
 private:
     void addAddressIndex(const CTxMemPoolEntry& entry, const CCoinsViewCache& view);

@@ -401,7 +401,7 @@ size_t CTxMemPool::DynamicMemoryUsage() const
                                   MallocUsage(sizeof(CTransaction) + 2 * sizeof(void*));
     return mapTx.size() * entryUsage + mapNextTx.size() * NodeUsage<decltype(mapNextTx)> +
            mapPrioritisation.size() * NodeUsage<decltype(mapPrioritisation)> +
-           mapLinks.size() * NodeUsage<decltype(mapLinks)> + cachedInnerUsage + GetIndexUsage();
+           mapLinks.size() * NodeUsage<decltype(mapLinks)> + cachedInnerUsage;
 }
 
 unsigned int CTxMemPool::GetTransactionsUpdated() const
