@@ -5,7 +5,6 @@
 #include "crypto/hash.h"
 #include "jpos/selection.h"
 #include "mempool/txmempool.h"
-#include "net/addrdb.h"
 #include "net/timedata.h"
 #include "node/coinscatcher.h"
 #include "node/import.h"
@@ -29,7 +28,6 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
-#include "validation/disk/ruleheights.h"
 #include "validation/globals.h"
 #include "validation/room.h"
 
@@ -37,7 +35,6 @@
 #include <exception>
 #include <filesystem>
 #include <memory>
-#include <optional>
 #include <system_error>
 
 namespace fs = std::filesystem;
@@ -187,18 +184,6 @@ std::string LoadOnce(const CacheSizes& sizes, bool reindexChainState)
             "Prune: pruned datadir may not have more than %d blocks; -checkblocks=%d may fail\n",
             PRUNE_KEEP_BLOCKS, checkBlocks);
     }
-    if (const std::string wrong = FindWrongHeight(); !wrong.empty()) {
-        throw Hopeless{tinyformat::format(
-            _("This chain is older than one of its rules in this program, which was built with a "
-              "wrong height: %s in src/consensus/deployment.h has to lie above all blocks that are "
-              "there. Nothing was changed."),
-            wrong)};
-    }
-    if (const std::optional<int> height = AdoptChain()) {
-        return tinyformat::format(_("An older version of this program has followed the chain past "
-                                    "block %d, where new rules begin"),
-                                  *height);
-    }
     {
         LOCK(cs_main);
         if (chainActive.Tip()) RefuseSlowClock(chainActive.Tip()->GetBlockTime());
@@ -252,17 +237,6 @@ bool LoadWithRepair(const CacheSizes& sizes)
     }
 }
 
-// Peers that were banned for blocks which only this node refused would stay away for a day.
-void ForgiveBannedPeers()
-{
-    const CBanDB database;
-    banmap_t bans;
-    if (!database.Read(bans)) return;
-    std::erase_if(bans,
-                  [](const auto& ban) { return ban.second.banReason == BanReasonNodeMisbehaving; });
-    database.Write(bans);
-}
-
 void FollowTip()
 {
     LOCK(cs_main);
@@ -292,7 +266,6 @@ bool LoadChainState(StartUp&)
     }
     fLoaded = true;
     pblocktree->EndNodeOnFailedRead();
-    if (fMarksTakenBack) ForgiveBannedPeers();
     FollowTip();
     ReadFeeEstimates();
     return true;

@@ -29,7 +29,6 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/record.h"
-#include "validation/disk/ruleheights.h"
 #include "validation/disk/undo.h"
 #include "validation/globals.h"
 #include "validation/inputs.h"
@@ -393,9 +392,8 @@ void Connection::StoreRecords()
     records->Finish();
     NotePayee(*batch, payee, index);
     auto store = [batch = std::move(batch), balances = std::move(balances), created = created,
-                  putsCandy = records->PutsCandy(), payee = payee, hash = index.GetBlockHash(),
-                  height = index.nHeight, time = index.GetBlockTime()]() mutable {
-        NoteRules(*batch, hash);
+                  putsCandy = records->PutsCandy(), payee = payee, height = index.nHeight,
+                  time = index.GetBlockTime()]() mutable {
         if (!payee.empty()) batch->AddMasternodePayee(payee, height, time);
         if (balances.IsNeeded()) {
             PutChangeInfoToList(*batch, balances.GetInfo(created, putsCandy));

@@ -7102,10 +7102,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：钱包的日志已损坏或属于另一个文件，现已移至 %s。最近的更改可能丢失：如果您的余额或交易不正确，请从备份恢复。</translation>
     </message>
     <message>
-        <source>An older version of this program has followed the chain past block %d, where new rules begin</source>
-        <translation>本程序的旧版本跟随这条链越过了区块 %d，新规则从那里开始</translation>
-    </message>
-    <message>
         <source>The system lets this program have no more threads. End other programs, or raise the limit of processes, and start again.</source>
         <translation>系统不允许本程序使用更多线程。请结束其他程序或提高进程数上限，然后重新启动。</translation>
     </message>
@@ -7216,10 +7212,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Tor control port, used when onion listening is on. Whatever program listens there gets the key of the onion service, and -torpassword if it asks for it (default: %s)</source>
         <translation>Tor 控制端口，在启用 onion 监听时使用。在那里监听的任何程序都会得到 onion 服务的密钥，并可索取 -torpassword 的密码 (默认：%s)</translation>
-    </message>
-    <message>
-        <source>This chain is older than one of its rules in this program, which was built with a wrong height: %s in src/consensus/deployment.h has to lie above all blocks that are there. Nothing was changed.</source>
-        <translation>这条链比本程序中它的一条规则更早，本程序是用错误的高度构建的：src/consensus/deployment.h 中的 %s 必须高于所有现有区块。没有更改任何内容。</translation>
     </message>
 </context>
 </TS>

@@ -7102,10 +7102,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>警告：錢包的日誌已損壞或屬於另一個檔案，現已移至 %s。最近的變更可能遺失：如果您的餘額或交易不正確，請從備份還原。</translation>
     </message>
     <message>
-        <source>An older version of this program has followed the chain past block %d, where new rules begin</source>
-        <translation>本程式的舊版本跟隨這條鏈越過了區塊 %d，新規則從那裡開始</translation>
-    </message>
-    <message>
         <source>The system lets this program have no more threads. End other programs, or raise the limit of processes, and start again.</source>
         <translation>系統不允許本程式使用更多執行緒。請結束其他程式或提高處理程序數上限，然後重新啟動。</translation>
     </message>
@@ -7216,10 +7212,6 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     <message>
         <source>Tor control port, used when onion listening is on. Whatever program listens there gets the key of the onion service, and -torpassword if it asks for it (default: %s)</source>
         <translation>Tor 控制連接埠，在啟用 onion 監聽時使用。在那裡監聽的任何程式都會得到 onion 服務的金鑰，並可索取 -torpassword 的密碼 (預設：%s)</translation>
-    </message>
-    <message>
-        <source>This chain is older than one of its rules in this program, which was built with a wrong height: %s in src/consensus/deployment.h has to lie above all blocks that are there. Nothing was changed.</source>
-        <translation>這條鏈比本程式中它的一條規則更早，本程式是用錯誤的高度建置的：src/consensus/deployment.h 中的 %s 必須高於所有現有區塊。沒有變更任何內容。</translation>
     </message>
 </context>
 </TS>

@@ -24,7 +24,6 @@
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
 #include "validation/disk/freeplaces.h"
-#include "validation/disk/ruleheights.h"
 #include "validation/globals.h"
 #include "validation/loophooks.h"
 #include "validation/objections.h"
@@ -40,8 +39,6 @@
 #include <algorithm>
 #include <memory>
 #include <set>
-
-bool fMarksTakenBack = false;
 
 namespace
 {
@@ -59,24 +56,6 @@ const IndexFlag INDEX_FLAGS[] = {
     {"timestampindex", fTimestampIndex, "timestamp index", "-timestampindex"},
     {"spentindex", fSpentIndex, "spent index", "-spentindex"},
 };
-
-// Another version may have marked blocks by other rules, or for what one node had heard, and an
-// entry does not tell why it failed. So all marks go; what breaks a rule is marked again when it is
-// tried.
-void TakeBackOldMarks()
-{
-    fMarksTakenBack = !mapBlockIndex.empty() && !IsStateOfThisProgram();
-    if (!fMarksTakenBack) return;
-    int count = 0;
-    for (CBlockIndex& index : mapBlockIndex) {
-        if (!(index.nStatus & BLOCK_FAILED_MASK)) continue;
-        index.nStatus &= ~BLOCK_FAILED_MASK;
-        setChangedBlockIndex.insert(&index);
-        ++count;
-    }
-    LogPrintMessage("%s: took back the marks of %d blocks that failed in another version\n",
-                    "LoadBlockIndexDB", count);
-}
 
 // Derives from the parents what is not stored with an entry.
 void Complete(CBlockIndex* index)
@@ -108,7 +87,6 @@ bool LoadEntries()
 {
     if (!pblocktree->LoadBlockIndexGuts()) return false;
     boost::this_thread::interruption_point();
-    TakeBackOldMarks();
     for (CBlockIndex& index : mapBlockIndex) {
         Complete(&index);
         if (index.nHeight == g_nCriticalHeight && !CheckCriticalBlock(index) &&
@@ -279,10 +257,6 @@ bool LoadBlockIndex()
         if (!fReindex && EraseLostBranches()) {
             UnloadBlockIndex();
             return LoadBlockIndex();
-        }
-        if (fMarksTakenBack) {
-            CValidationState state;
-            if (!FlushStateToDisk(state, FLUSH_MODE_ALWAYS)) return false;
         }
     }
     LoadPayeeRecords();

@@ -13,9 +13,6 @@ class CCoinsView;
 // coins stand. After an unclean end it first brings the records of the indexes to that block. False
 // when something cannot be read or does not fit together: then the databases must be rebuilt.
 bool LoadBlockIndex();
-// Set by that when it has taken back the marks of failed blocks that may have been sound, since
-// another version set them. What peers were charged for them has to go too.
-extern bool fMarksTakenBack;
 // Makes the genesis block unless there is one.
 bool InitBlockIndex(const CChainParams& params);
 void UnloadBlockIndex();

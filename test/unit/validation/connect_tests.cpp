@@ -137,6 +137,28 @@ TEST_F(ConnectTest, RefusesWithReasonAndLeavesNoTrace)
     workers.join_all();
 }
 
+TEST_F(ConnectTest, RefusesAStoredBlockThatIsOlderThanItsParent)
+{
+    {
+        SwitchHeights older;
+        older.exactRules = 1000;
+        const ScopedHeights scope(older);
+        SelectParams("regtest");
+        chain.Mine(5);
+        CBlock block = chain.MakeBlock();
+        block.nTime = chainActive.Tip()->nTime - 1;
+        TestChain::Solve(block);
+        ASSERT_TRUE(chain.Submit(block)) << chain.RejectReason();
+    }
+    SelectParams("regtest");
+    CBlockIndex* const stored = chainActive.Tip();
+    EXPECT_TRUE(Invalidate(stored));
+    CValidationState state;
+    EXPECT_TRUE(ReconsiderBlock(state, stored));
+    EXPECT_TRUE(ActivateBestChain(state, Params()));
+    EXPECT_EQ(chainActive.Height(), 5);
+}
+
 TEST_F(ConnectTest, ATestedTemplateLeavesNoTrace)
 {
     chain.Mine(101);

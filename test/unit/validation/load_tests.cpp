@@ -16,7 +16,6 @@
 #include "validation/activate.h"
 #include "validation/disk/blockfiles.h"
 #include "validation/disk/flush.h"
-#include "validation/disk/ruleheights.h"
 
 #include <filesystem>
 
@@ -76,27 +75,6 @@ TEST_F(LoadTest, WhatWasNotFlushedIsTakenBack)
     EXPECT_EQ(ChainState::Now(), atFork);
     Follow();
     EXPECT_EQ(ChainState::Now(), flushed) << "the invalidation was not flushed";
-}
-
-TEST_F(LoadTest, TheMarksOfOtherVersionsAreTakenBackOnce)
-{
-    const uint256 hash = chain.Mine(3)->GetBlockHash();
-    const auto markAndRestart = [&](bool byOther) {
-        Invalidate(LookupBlockIndex(hash));
-        FlushStateToDisk();
-        CDBBatch batch(pblocktree->GetObfuscateKey());
-        if (byOther) batch.Erase(std::string("ruleheights"));
-        pblocktree->WriteBatch(batch);
-        ASSERT_TRUE(chain.Restart());
-        EXPECT_EQ(AdoptChain(), std::nullopt);
-        Follow();
-    };
-    markAndRestart(true);
-    EXPECT_TRUE(fMarksTakenBack);
-    EXPECT_EQ(chainActive.Tip()->GetBlockHash(), hash);
-    markAndRestart(false);
-    EXPECT_FALSE(fMarksTakenBack);
-    EXPECT_EQ(chainActive.Height(), 2);
 }
 
 // Anybody can invent the headers of a long chain that fails.
