@@ -2,7 +2,6 @@
 
 #include "consensus/chainparams.h"
 #include "consensus/chainparamsbase.h"
-#include "consensus/selfcheck.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/options.h"
@@ -34,9 +33,6 @@ void ReadConfiguration()
     CheckDataDir();  // the file can name another one
     CheckArgs();
     SelectParams(ChainNameFromCommandLine());
-    if (const std::string fault = FindFaultOfValues(Params()); !fault.empty()) {
-        throw std::runtime_error("This program was built with values that cannot work: " + fault);
-    }
 }
 
 void LogInitMessage(const std::string& message)

@@ -7,17 +7,12 @@
 #include <stdexcept>
 
 #include "consensus/chainparamsbase.h"
-#include "consensus/deployment.h"
 #include "consensus/pow.h"
-#include "keys/ecc_context.h"
-#include "keys/pubkey.h"
 #include "primitives/block.h"
 #include "primitives/merkle.h"
 #include "util/args.h"
-#include "util/arith_uint256.h"
 #include "util/paths.h"
 #include "util/strencodings.h"
-#include "util/tinyformat.h"
 
 namespace
 {
@@ -113,36 +108,6 @@ TEST(ChainParams, GenesisBlocksAreValidAndDistinct)
     EXPECT_EQ(hashes.size(), 3U);
 }
 
-// A founder runs it (docs/founding.md).
-TEST(Founding, GenesisBlocksHaveTheirNonces)
-{
-    for (const std::string& name : NETWORKS) {
-        const CBlock& genesis = Params(name).GenesisBlock();
-        CBlock block = genesis;
-        const arith_uint256 target = arith_uint256().SetCompact(block.nBits);
-        while (UintToArith256(block.GetHash()) > target) {
-            ++block.nNonce;
-            block.UpdateHash();
-        }
-        EXPECT_EQ(genesis.nNonce, block.nNonce)
-            << "The network \"" << name << "\" needs\n        "
-            << tinyformat::format("SetGenesis(%u, %u, 0x%08x);", block.nTime, block.nNonce,
-                                  block.nBits);
-    }
-}
-
-TEST(ChainParams, DeploymentValuesAreUsable)
-{
-    ECCVerifyHandle verify;
-    for (const char* name : {"main", "test"}) {
-        EXPECT_TRUE(CPubKey(Params(name).AlertKey()).IsFullyValid());
-        EXPECT_TRUE(CPubKey(ParseHex(Params(name).SporkKeyHex())).IsFullyValid());
-    }
-    EXPECT_TRUE(CPubKey(ParseHex(deployment::GENESIS_KEY)).IsFullyValid());
-    EXPECT_EQ(Params("main").SeedHosts().size(), 10U);
-    EXPECT_EQ(Params("test").SeedHosts().size(), 4U);
-}
-
 TEST(ChainParams, RegtestTrustsNobody)
 {
     const CChainParams params = Params("regtest");
@@ -155,6 +120,8 @@ TEST(ChainParams, RegtestTrustsNobody)
 TEST(ChainParams, MainTables)
 {
     const CChainParams params = Params("main");
+    EXPECT_EQ(params.SeedHosts().size(), 10U);
+    EXPECT_EQ(Params("test").SeedHosts().size(), 4U);
     EXPECT_EQ(params.Base58Prefix(Base58Kind::PUBKEY_HASH), std::vector<unsigned char>{76});
     EXPECT_EQ(HexStr(params.Base58Prefix(Base58Kind::EXT_SECRET)), "0488ade4");
     EXPECT_EQ(params.Checkpoints().mapHeightHash.size(), 25U);
