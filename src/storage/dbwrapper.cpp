@@ -140,11 +140,6 @@ std::string_view CDBIterator::ValueBytes()
 // The parts are destroyed from the last to the first: the writer needs all others, and the database
 // needs those above it.
 struct CDBWrapper::Engine {
-    ~Engine()
-    {
-        if (files) files->PrepareToClose();
-    }
-
     std::unique_ptr<TableFileEnv> files;
     std::unique_ptr<RecordLogEnv> logs;  // on top of the files; or this one:
     std::unique_ptr<leveldb::Env> memory;

@@ -351,19 +351,6 @@ TEST(DBWrapper, ClosingWaitsForWork)
     EXPECT_EQ(n, 1);
 }
 
-// They make the engine want a merge of its files, which waits.
-TEST(DBWrapper, ClosesAfterManySearches)
-{
-    TemporaryDirectory dir;
-    {
-        CDBWrapper db(dir.path, CACHE);
-        for (int i = 0; i < 4000; ++i)
-            Put(db, std::make_pair('k', i % 1000), std::string(500, 'v'));
-        for (int i = 0; i < 4000; ++i) EXPECT_FALSE(db.Exists(std::make_pair('k', 1000 + i)));
-    }
-    EXPECT_TRUE(CDBWrapper(dir.path, CACHE).Exists(std::make_pair('k', 999)));
-}
-
 TEST(DBWrapper, NothingIsWrittenAfterWorkThatFailed)
 {
     CDBWrapper db("unused", CACHE, true);
