@@ -20,14 +20,12 @@ namespace
 // Some hundred empty blocks.
 constexpr size_t MAX_WAITING_BYTES = 64 << 10;
 
-using Record = std::array<std::string_view, 3>;  // its frame, data and checksum
-
 // The file to which the last records of a kind went. It stays open, for opening takes longer than
 // writing a small block.
 class LastFile
 {
 public:
-    bool Write(const char* prefix, const CDiskBlockPos& pos, const Record& record, bool mayWait)
+    bool Write(const char* prefix, const CDiskBlockPos& pos, std::string_view record, bool mayWait)
     {
         const bool follows = pos == CDiskBlockPos(begin.nFile, begin.nPos + waiting.size());
         if (!follows && !WriteWaiting()) return false;
@@ -35,18 +33,11 @@ public:
             if (!Open(prefix, pos)) return false;
             begin = pos;
         }
-        size_t size = 0;
-        for (const std::string_view piece : record) size += piece.size();
-        if (mayWait && waiting.size() + size < MAX_WAITING_BYTES) {
-            for (const std::string_view piece : record) waiting += piece;
+        if (mayWait && waiting.size() + record.size() < MAX_WAITING_BYTES) {
+            waiting += record;
             return true;
         }
-        CDiskBlockPos next = pos;
-        return WriteWaiting() && std::ranges::all_of(record, [&](std::string_view piece) {
-                   const CDiskBlockPos begin = next;
-                   next.nPos += piece.size();
-                   return WriteAt(begin, piece);
-               });
+        return WriteWaiting() && WriteAt(pos, record);
     }
 
     bool WriteWaiting()
@@ -102,10 +93,10 @@ bool WriteRecord(const char* prefix, CDiskBlockPos& pos,
                  const std::array<unsigned char, 4>& messageStart, std::string_view data,
                  std::string_view checksum, bool mayWait)
 {
-    char frame[RECORD_FRAME_BYTES];
-    std::ranges::copy(messageStart, frame);
-    WriteLE<uint32_t>(frame + messageStart.size(), data.size());
-    const Record record{std::string_view(frame, sizeof(frame)), data, checksum};
+    std::string record(RECORD_FRAME_BYTES, 0);
+    std::ranges::copy(messageStart, record.begin());
+    WriteLE<uint32_t>(&record[messageStart.size()], data.size());
+    record.append(data).append(checksum);
     LOCK(csLastFiles);
     if (!lastFiles[prefix].Write(prefix, pos, record, mayWait)) return false;
     pos.nPos += RECORD_FRAME_BYTES;
