@@ -71,6 +71,7 @@ namespace
 constexpr size_t MAX_WAITING = 100000;
 constexpr size_t MAX_RUNNING = 8;
 constexpr int64_t SECONDS_TO_RUN = 600;
+constexpr int64_t MORE_SECONDS_TO_RUN = 10;  // for each command that still runs after its time
 constexpr int64_t SECONDS_BETWEEN_WORDS = 60;
 constexpr auto TIME_TO_FINISH = std::chrono::seconds(3);
 
@@ -182,8 +183,8 @@ void TendCommands()
 {
     const std::lock_guard lock(commands().mutex);
     for (auto& [option, lane] : commands().lanes) {
-        // Ten minutes more for each eight of them: without an end they would fill the memory.
-        const int64_t patience = SECONDS_TO_RUN * (1 + lane.late / MAX_RUNNING);
+        // Where all hang they fill the memory ever more slowly; where few do, others go on in time.
+        const int64_t patience = SECONDS_TO_RUN + lane.late * MORE_SECONDS_TO_RUN;
         lane.late += std::erase_if(lane.running, [=](const auto& item) {
             const Place& place = item.second;
             const bool late = GetSteadyTime() - place.begun >= patience;

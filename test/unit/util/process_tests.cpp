@@ -126,16 +126,16 @@ TEST_F(NotifyTest, CommandsThatHangLetOthersGoOnAfterTenMinutes)
     EXPECT_THAT(LogOf(TendCommands),
                 HasSubstr("This command still runs after ten minutes; others go on: cd "));
     ExpectHeard(15);
-    // While eight still run the next have ten minutes more, whatever ends in between.
+    // While eight still run the next have 80 seconds more, whatever ends in between.
     SetCommand(false);
     Notify(16, 16);
     ExpectHeard(16);
     SetCommand(true);
     Notify(17, 24);
     ExpectHeard(17);
-    SetMockTime(now + 1799);
+    SetMockTime(now + 1279);
     EXPECT_EQ(LogOf(TendCommands), "");
-    SetMockTime(now + 1800);
+    SetMockTime(now + 1280);
     TendCommands();
     ExpectHeard(24);
 }
