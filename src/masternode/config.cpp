@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <cstring>
 #include <fstream>
+#include <regex>
 #include <sstream>
 
 CMasternodeConfig masternodeConfig;
@@ -40,15 +41,13 @@ bool GetLine(std::istream& text, std::string& line)
     return !line.empty();
 }
 
-// Errors reach the log and the screen, so the third field, the private key, is left out.
-std::string Quote(int number, std::string line)
+// Errors reach the log and the screen, so whatever may be a private key or a piece of one is left
+// out, in whatever field it stands.
+std::string Quote(int number, const std::string& line)
 {
-    std::istringstream fields(line);
-    std::string field;
-    fields >> field >> field >> std::ws;
-    const std::streamoff begin = fields.tellg();
-    if (fields >> field) line.replace(begin, field.size(), "***");
-    return "\n" + tinyformat::format(_("Line: %d"), number) + "\n\"" + line + "\"";
+    static const std::regex secret("[[:alnum:]]{20,99}");
+    return "\n" + tinyformat::format(_("Line: %d"), number) + "\n\"" +
+           std::regex_replace(line, secret, "***") + "\"";
 }
 
 // The error, or nothing when a masternode may have this address.

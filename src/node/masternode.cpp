@@ -97,7 +97,8 @@ bool FreezeCollaterals(StartUp&)
         pwalletMain->setFrozenCoins.insert(collateral);
         const bool known =
             pwalletMain->GetDebit(CTxIn(collateral), MINE_SPENDABLE) == MN_COLLATERAL_AMOUNT;
-        LogPrintMessage("  %s %s - %s\n", entry.strTxHash, entry.strOutputIndex,
+        // Not the text of the hash: with the fields mixed up it would be a private key.
+        LogPrintMessage("  %s %s - %s\n", collateral.hash.ToString(), entry.strOutputIndex,
                         known ? "locked successfully" : "locked, but unknown to the wallet");
     }
     return true;

@@ -347,9 +347,10 @@ class MasternodeTest(framework.NodeTest):
                 self.assertIn(error, node.stderr())
                 self.assertNotIn(key, node.stderr() + node.log())
 
-        conf.write_text(f"mn1 1.2.3.4:9 {key} ab 1\n" * 2)
-        node.start("-mnconflock=0")
+        conf.write_text(f"mn1 1.2.3.4:9 ab {key} 1\n" * 2)
+        node.start()
         self.assertIn("mn1 and mn1 have the same alias", node.log())
+        self.assertNotIn(key, node.log())
         node.stop()
         cache = node.chaindir / "mncache.dat"
         cache.write_bytes(cache.read_bytes()[:-1] + b"?!")

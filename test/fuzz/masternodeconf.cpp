@@ -1,4 +1,6 @@
-// masternode.conf. Every entry has five fields, and no error shows the third one of its line.
+// masternode.conf. Every entry has five fields, and no error shows what may be a key.
+#include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <sstream>
 
@@ -13,11 +15,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     CMasternodeConfig config;
     std::string error;
     if (!config.read(lines, error)) {
-        std::istringstream quoted(error.substr(error.find("\n\"") + 2));
-        std::string line, alias, address, key;
-        std::getline(quoted, line);
-        line.pop_back();
-        if (std::istringstream(line) >> alias >> address >> key && key != "***") std::abort();
+        const auto isLetter = [](unsigned char c, int) { return std::isalnum(c) != 0; };
+        if (std::search_n(error.begin(), error.end(), 20, 0, isLetter) != error.end()) std::abort();
     }
     for (const auto& entry : config.entryList()) {
         if (entry.strOutputIndex.empty() || !config.find(entry.strAlias)) std::abort();

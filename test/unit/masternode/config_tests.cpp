@@ -57,18 +57,19 @@ TEST(MasternodeConfig, NamesEntriesOfWhichOnlyOneCanRun)
 
 TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)
 {
+    const std::string key = "9TuvWxYzabcdefghijkmnopqrstuvwxyzABCDEFGHJKLMNPQRST";
     const struct {
         std::string network, text, error;
     } cases[] = {
-        {"main", "#\n\na  1.2.3.4:5555\tkey ab\n",
+        {"main", "#\n\na  1.2.3.4:5555\t" + key + " ab\n",
          "Could not parse masternode.conf\nLine: 3\n\"a  1.2.3.4:5555\t*** ab\""},
-        {"main", "a b ", "Could not parse masternode.conf\nLine: 1\n\"a b \""},
-        {"main", "a 1.2.3.4 key ab 0",
+        {"main", "a " + key + " ab 0", "Could not parse masternode.conf\nLine: 1\n\"a *** ab 0\""},
+        {"main", "a 1.2.3.4 " + key + " ab 0",
          "Failed to parse host:port string\nLine: 1\n\"a 1.2.3.4 *** ab 0\""},
-        {"main", "a 1.2.3.4:5556 key ab 0",
+        {"main", "a 1.2.3.4:5556 " + key + " ab 0",
          "Invalid port detected in masternode.conf\nPort: 5556\nLine: 1\n"
          "\"a 1.2.3.4:5556 *** ab 0\"\n(must be 5555 for mainnet)"},
-        {"test", "a 1.2.3.4:5555 key ab 0",
+        {"test", "a 1.2.3.4:5555 " + key + " ab 0",
          "Invalid port detected in masternode.conf\nLine: 1\n"
          "\"a 1.2.3.4:5555 *** ab 0\"\n(5555 could be used only on mainnet)"},
     };
