@@ -37,6 +37,8 @@ public:
     uint32_t nDeriveIterations = 25000;
     std::vector<unsigned char> vchDerivationParams;  // for other methods; empty
 
+    bool operator==(const CMasterKey&) const = default;
+
     SERIALIZATION_OP
     {
         READ_WRITE(self.vchCryptedKey, self.vchSalt, self.nDerivationMethod, self.nDeriveIterations,

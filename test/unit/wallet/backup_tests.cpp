@@ -268,6 +268,22 @@ TEST_F(BackupTest, TheLastSoundCopyOfADamagedSecretStays)
     }
 }
 
+// The present one may not be what the owner meant to type.
+TEST_F(BackupTest, CopiesFromBeforeANewPassphraseStay)
+{
+    nWalletBackups = 1;
+    fs::create_directories(backups);
+    const fs::path clear = backups / "wallet.dat.2001-01-01-00-00";
+    const fs::path former = backups / "wallet.dat.2001-01-02-00-00";
+    ASSERT_TRUE(BackupWallet(*wallet, clear));
+    ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
+    ASSERT_TRUE(BackupWallet(*wallet, former));
+    ASSERT_TRUE(wallet->ChangeWalletPassphrase("passphrase", "pasphrase"));
+    EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error)) << warning;
+    EXPECT_TRUE(fs::exists(clear));
+    EXPECT_TRUE(fs::exists(former));
+}
+
 // The lost part may have held other keys.
 TEST_F(BackupTest, ADamagedBackupStays)
 {
