@@ -54,7 +54,10 @@ std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
 {
     LOCK(wallet.cs_wallet);
-    const bool fSameForm = wallet.IsCrypted() == other.IsCrypted();
+    // Each encryption has its own salt, which stays when the passphrase changes.
+    const auto salt = [](const auto& entry) { return entry.second.vchSalt; };
+    const bool fSameForm =
+        std::ranges::equal(wallet.mapMasterKeys, other.mapMasterKeys, {}, salt, salt);
     CHDChain own, chain;
     wallet.GetHDChain(own);
     if (other.GetHDChain(chain) &&

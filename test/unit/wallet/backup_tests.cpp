@@ -114,6 +114,23 @@ TEST_F(BackupTest, ABackupReplacesNoKeysThatTheWalletLacks)
     }
 }
 
+// As after a slip in the first passphrase.
+TEST_F(BackupTest, AWalletThatWasEncryptedAgainReplacesItsFormerCopy)
+{
+    wallet->GenerateNewHDChain();
+    const fs::path plain = GetDataDir() / "plain";
+    const fs::path stick = GetDataDir() / "stick";
+    ASSERT_TRUE(BackupWallet(*wallet, plain));
+    for (const char* passphrase : {"pasphrase", "passphrase"}) {
+        Close();
+        CWallet::Flush(true);
+        fs::copy_file(plain, GetDataDir() / "wallet.dat", fs::copy_options::overwrite_existing);
+        Load();
+        ASSERT_TRUE(wallet->EncryptWallet(passphrase));
+        EXPECT_TRUE(BackupWallet(*wallet, stick)) << passphrase;
+    }
+}
+
 // The wallet does not hold it, but each copy of the file has its record. A sound one is worth more.
 TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
 {
