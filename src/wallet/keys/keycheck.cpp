@@ -59,6 +59,10 @@ void CWallet::TakeOutBadKeys(const std::set<CKeyID>& bad, bool fSeed)
         mapKeys.erase(id);
         mapCryptedKeys.erase(id);
         lost.insert(id);
+        // The windows must no longer show it as one of the wallet's own.
+        if (const CAddressBookData* entry = addressBook.Find(id)) {
+            NotifyAddressBookChanged(this, id, entry->name, false, entry->purpose, CHANGE_UPDATED);
+        }
     }
     NoteDamagedKeys(lost);
     CleanPool();

@@ -308,6 +308,7 @@ TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
     ASSERT_TRUE(wallet->GetKeyFromPool(pubkey, false) && wallet->GetKeyFromPool(other, false));
     CKey key;
     ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
+    wallet->SetAddressBook(pubkey.GetID(), "shop", "receive");
     ASSERT_TRUE(wallet->EncryptWallet(PASSPHRASE));
     const std::pair record(std::string("ckey"), pubkey);
     const std::vector<unsigned char> damaged(48, 7);
@@ -320,7 +321,11 @@ TEST_F(EncryptTest, ADamagedKeyIsNamedAndNotUsed)
     ASSERT_TRUE(wallet->Unlock(PASSPHRASE));
     CKey found;
     EXPECT_FALSE(wallet->GetKey(pubkey.GetID(), found));
+    bool fOwn = true;
+    wallet->NotifyAddressBookChanged.connect(
+        [&](auto, const auto&, const auto&, bool fMine, const auto&, auto) { fOwn = fMine; });
     const std::string log = LogOf([&] { wallet->CheckKeys(); });
+    EXPECT_FALSE(fOwn) << "the windows show it as before";
     EXPECT_THAT(log, testing::HasSubstr(address));
     EXPECT_THAT(chain.messages.back(), testing::HasSubstr(address));
     EXPECT_THAT(GetMiscWarning(), testing::HasSubstr(address));
