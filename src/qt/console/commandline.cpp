@@ -73,16 +73,26 @@ bool Split(std::vector<Word>& words, const std::string& line)
     return true;
 }
 
-// The command with secrets whose name, or so many letters of it, begins the line; the longest of
-// several.
-const CRPCCommand* FindSecretive(const std::string& text, size_t letters = std::string::npos)
+// The command with secrets whose name begins the line; the longest of several.
+const CRPCCommand* FindSecretive(const std::string& text)
 {
     const CRPCCommand* found = nullptr;
     for (const std::string& name : tableRPC.listCommands()) {
-        const CRPCCommand* const command = tableRPC[name];
-        if (command->words.secret >= 0 && text.starts_with(name.substr(0, letters))) {
-            found = command;
-        }
+        if (text.starts_with(name) && tableRPC[name]->words.secret >= 0) found = tableRPC[name];
+    }
+    return found;
+}
+
+// Whether the name is a command's, or begins like some, of which none takes secrets.
+bool IsHarmless(const std::string& name)
+{
+    if (tableRPC[name]) return true;
+    constexpr size_t LETTERS = 2;
+    bool found = false;
+    for (const std::string& command : tableRPC.listCommands()) {
+        if (!command.starts_with(name.substr(0, LETTERS))) continue;
+        if (tableRPC[command]->words.secret >= 0) return false;
+        found = true;
     }
     return found;
 }
@@ -128,8 +138,6 @@ std::optional<std::string> ConcealedCommand(const std::string& line)
         return std::string(command->name) + "(\xE2\x80\xA6)";
     }
     // It may be a command with a secret whose name is mistyped.
-    constexpr size_t LETTERS = 3;
-    const std::string name = text.substr(0, text.find_first_of(" (=,:"));
-    if (tableRPC[name] || !FindSecretive(text, LETTERS)) return std::nullopt;
-    return name;
+    const std::string name = text.substr(0, text.find_first_of(" (=,:", 1));
+    return name.empty() || IsHarmless(name) ? std::nullopt : std::optional(name);
 }

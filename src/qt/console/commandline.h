@@ -15,6 +15,6 @@ bool parseCommandLine(std::vector<std::string>& words, const std::string& line);
 bool AltersNewPassphrase(const std::string& line);
 
 // What is shown and remembered in place of a line that holds a passphrase or a key; nothing for
-// other lines. It also knows such a line when it is mistyped: of one that begins with no command,
-// but like one that takes secrets, only the first word is left. Entered again, it runs nothing.
+// other lines. It also knows such a line when it is mistyped: only the first word is left, unless
+// that begins like commands without secrets. Entered again, it runs nothing.
 std::optional<std::string> ConcealedCommand(const std::string& line);

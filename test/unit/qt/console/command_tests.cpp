@@ -83,6 +83,8 @@ TEST(CommandLine, OnlyTheFirstWordIsLeftWhereACommandWithSecretsMayBeMistyped)
         {"  'WaletPassphrase secret 600", "waletpassphrase"},
         {"walletpasphrase(\"secret\",600)", "walletpasphrase"},
         {"wallet passphrase secret 600", "wallet"},
+        {"awlletpassphrase secret 600", "awlletpassphrase"},
+        {"> walletpassphrase secret 600", ">"},
     };
     for (const auto& [line, shown] : cases) EXPECT_EQ(ConcealedCommand(line), shown) << line;
     for (const char* line : {"sendtoadress yLKS 12.5 \"rent may\"", "SignMessage yLKS text",
