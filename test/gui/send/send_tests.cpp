@@ -562,4 +562,5 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
         EXPECT_FALSE(box->isVisible() || box->isChecked()) << name;
     }
     EXPECT_EQ(textOf("labelBalance"), coins(0));
+    EXPECT_TRUE(QSettings().value("bUseRapidex").toBool());
 }

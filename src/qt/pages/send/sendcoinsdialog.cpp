@@ -150,10 +150,10 @@ void SendCoinsDialog::restoreOptions()
          {std::pair{checkUseMixwell, MIXWELL_KEY}, std::pair{checkUseQuicklock, QUICKLOCK_KEY}}) {
         if (!settings.contains(key)) settings.setValue(key, false);
         box->setChecked(settings.value(key).toBool());
-        connect(box, &QCheckBox::toggled, this, &SendCoinsDialog::updateOptions);
-        // Not what a link or the network does to it.
-        connect(box, &QCheckBox::clicked, this,
-                [key = key](bool checked) { QSettings().setValue(key, checked); });
+        connect(box, &QCheckBox::toggled, this, [this, box = box, key = key](bool checked) {
+            if (box->isEnabled()) QSettings().setValue(key, checked);
+            updateOptions();
+        });
     }
     updateSections();
     updateOptions();
@@ -298,16 +298,15 @@ void SendCoinsDialog::updateSections()
     feeSection->setVisible(!asset);
     coinControlPanel->setVisible(!asset && model &&
                                  model->getOptionsModel()->getCoinControlFeatures());
-    for (const auto& [box, key, offered] :
-         {std::tuple{checkUseMixwell, MIXWELL_KEY, offersMixwell()},
-          std::tuple{checkUseQuicklock, QUICKLOCK_KEY, offersQuicklock()}}) {
-        if (offered != box->isEnabled()) {
-            // What the user chose waits in the settings.
-            box->setEnabled(offered);
-            box->setChecked(offered && QSettings().value(key).toBool());
-        }
-        box->setVisible(offered && !asset);
+    if (!offersMixwell()) checkUseMixwell->setChecked(false);
+    const bool quick = offersQuicklock();
+    if (quick != checkUseQuicklock->isEnabled()) {
+        // The choice waits in the settings until the network has Quicklock again.
+        checkUseQuicklock->setEnabled(quick);
+        checkUseQuicklock->setChecked(quick && QSettings().value(QUICKLOCK_KEY).toBool());
     }
+    checkUseMixwell->setVisible(offersMixwell() && !asset);
+    checkUseQuicklock->setVisible(quick && !asset);
 }
 
 void SendCoinsDialog::updateOptions()
