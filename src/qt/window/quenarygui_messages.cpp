@@ -15,6 +15,7 @@
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
+#include <QStatusTipEvent>
 #include <QUrl>
 
 namespace
@@ -159,8 +160,12 @@ void QuenaryGUI::handleRestart(const QStringList& args)
 
 bool QuenaryGUI::event(QEvent* event)
 {
-    // A menu's tip would take the place of the synchronisation's progress.
-    if (event->type() == QEvent::StatusTip && indicators->showsProgress()) return true;
+    if (event->type() == QEvent::StatusTip) {
+        // It would take the place of the synchronisation's progress, or of what was just sent.
+        const QString shown = indicators->currentMessage();
+        if (indicators->showsProgress() || (!shown.isEmpty() && shown != lastTip)) return true;
+        lastTip = static_cast<QStatusTipEvent*>(event)->tip();
+    }
     return QMainWindow::event(event);
 }
 

@@ -15,11 +15,13 @@
 #include "wallet/wallet.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QStatusBar>
+#include <QStatusTipEvent>
 #include <QTest>
 #include <QTextDocument>
 
@@ -83,6 +85,8 @@ protected:
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
         if (answer == "Yes" && connected) {
+            QStatusTipEvent passing("Quit application");
+            QApplication::sendEvent(window(), &passing);
             EXPECT_TRUE(window()->statusBar()->currentMessage().contains(when));
         }
         return question.toPlainText().simplified();
