@@ -162,6 +162,9 @@ TEST_F(Receive, AnAssetIsAskedForInItsOwnDecimals)
     }
     // The amount was meant as coins.
     fill("Stall", "7");
+    window()->activateWindow();
+    selector->setFocus();
+    ASSERT_TRUE(waitUntil([&] { return selector->hasFocus(); }));
     selector->setEditText("Leaf ");
     click(field("receiveButton"));
     EXPECT_EQ(stored().rowCount(), 0);

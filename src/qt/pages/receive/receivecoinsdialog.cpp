@@ -114,6 +114,9 @@ QLayout* ReceiveCoinsDialog::buildButtonRow()
     auto* const request = withRole(
         "primary", pushButton("receiveButton", tr("&Request payment"), {}, "receiving_addresses"));
     request->setAutoDefault(true);
+    // A click that took the focus from the name of an asset would choose that, empty the amount and
+    // ask for any.
+    request->setFocusPolicy(Qt::TabFocus);
     auto* const clearAll =
         pushButton("clearButton", tr("Clear"), tr("Clear all fields of the form."), "remove");
     connect(request, &QPushButton::clicked, this, &ReceiveCoinsDialog::requestPayment);
