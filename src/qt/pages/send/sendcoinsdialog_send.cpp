@@ -1,5 +1,6 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
+#include "chain/synchooks.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
@@ -119,7 +120,9 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     const QString when =
         tr("The payment leaves %1. The page Transactions shows when it has been sent.")
             .arg(GUIUtil::whenSent());
-    if (clientModel->getNumConnections() > 0 && model->getWallet()->GetBroadcastTransactions()) {
+    // Until all is synchronised, the status bar is needed for the progress.
+    if (IsFullySynced() && clientModel->getNumConnections() > 0 &&
+        model->getWallet()->GetBroadcastTransactions()) {
         static_cast<QMainWindow*>(window())->statusBar()->showMessage(when, NOTICE_MILLISECONDS);
     } else {
         Q_EMIT message(tr("Send Coins"), when,
