@@ -3,7 +3,6 @@
 #include "primitives/amount.h"
 #include "util/sync.h"
 
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>

@@ -13,7 +13,6 @@
 #include "messages/headersync.h"
 #include "messages/itemrequests.h"
 #include "messages/payloads.h"
-#include "messages/peerstate.h"
 #include "messages/questiontime.h"
 #include "net/merkleblock.h"
 #include "util/log.h"

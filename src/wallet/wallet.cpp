@@ -10,7 +10,6 @@
 #include "util/paths.h"
 #include "util/shutdown.h"
 #include "util/translation.h"
-#include "validation/inputs.h"
 #include "wallet/keys/hdkeys.h"
 #include "wallet/storage/backup.h"
 #include "wallet/storage/backupdir.h"
