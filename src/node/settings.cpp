@@ -73,7 +73,7 @@ bool CheckObsoleteOptions()
     if (const std::string unknown = UnknownArgs(); !unknown.empty()) {
         InitWarning(tinyformat::format(
             _("These options do not exist and are ignored: %s. Their names are spelt in small "
-              "letters, and in %s without a hyphen."),
+              "letters, and in %s without a hyphen or a [section]."),
             unknown, GetConfigFile().filename().string()));
     }
     if (GetBoolOption("-debugnet")) {

@@ -7178,8 +7178,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s 是一个钱包，其中有此钱包没有的密钥。请为备份另选一个名称。</translation>
     </message>
     <message>
-        <source>These options do not exist and are ignored: %s. Their names are spelt in small letters, and in %s without a hyphen.</source>
-        <translation>以下选项不存在，已被忽略：%s。选项名使用小写字母，在 %s 中不加连字符。</translation>
+        <source>These options do not exist and are ignored: %s. Their names are spelt in small letters, and in %s without a hyphen or a [section].</source>
+        <translation>以下选项不存在，已被忽略：%s。选项名使用小写字母，在 %s 中不加连字符，也不放在 [节] 下。</translation>
     </message>
     <message>
         <source>The quotation marks around mnemonicpassphrase in %s would be part of the passphrase. Remove them there. If they do belong to it, move it to the command line: -mnemonicpassphrase=&apos;&quot;...&quot;&apos;</source>

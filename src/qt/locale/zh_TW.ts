@@ -7178,8 +7178,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>%s 是一個錢包，其中有此錢包沒有的金鑰。請為備份另選一個名稱。</translation>
     </message>
     <message>
-        <source>These options do not exist and are ignored: %s. Their names are spelt in small letters, and in %s without a hyphen.</source>
-        <translation>以下選項不存在，已被忽略：%s。選項名稱使用小寫字母，在 %s 中不加連字號。</translation>
+        <source>These options do not exist and are ignored: %s. Their names are spelt in small letters, and in %s without a hyphen or a [section].</source>
+        <translation>以下選項不存在，已被忽略：%s。選項名稱使用小寫字母，在 %s 中不加連字號，也不放在 [區段] 下。</translation>
     </message>
     <message>
         <source>The quotation marks around mnemonicpassphrase in %s would be part of the passphrase. Remove them there. If they do belong to it, move it to the command line: -mnemonicpassphrase=&apos;&quot;...&quot;&apos;</source>
