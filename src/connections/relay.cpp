@@ -108,7 +108,7 @@ void NoteRefusal(const uint256& txid, NodeId peer)
     }
 }
 
-std::vector<CInv> GetOffersFor(CNode& peer, bool fTaken)
+std::vector<CInv> GetOffersFor(CNode& peer, bool fNew)
 {
     std::map<int64_t, uint256> inOrder;
     {
@@ -119,7 +119,7 @@ std::vector<CInv> GetOffersFor(CNode& peer, bool fTaken)
         });
         for (const auto& [txid, offer] : offers) {
             const bool fCameLater = peer.nTimeConnected > offer.nMicros;
-            if (offer.takers.empty() || (fTaken && fCameLater && !offer.takers.contains(peer.id))) {
+            if (offer.takers.empty() || (fNew && fCameLater && !offer.takers.contains(peer.id))) {
                 inOrder.emplace(offer.nMicros, txid);
             }
         }

@@ -19,6 +19,6 @@ void OfferTransaction(const uint256& txid);
 // A peer asked for the transaction or announced it, or refuses it after all.
 void NoteTaker(const uint256& txid, NodeId peer);
 void NoteRefusal(const uint256& txid, NodeId peer);
-// What the peer is to hear of, in the order of the offers; with fTaken also what was offered before
-// it came and others have taken.
-std::vector<CInv> GetOffersFor(CNode& peer, bool fTaken);
+// What the peer is to hear of, in the order of the offers. A new one also hears of what was offered
+// before it came and others have taken.
+std::vector<CInv> GetOffersFor(CNode& peer, bool fNew);

@@ -40,8 +40,8 @@ constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECO
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
-// So long after its connection a peer hears of payments that others have taken before. It may be
-// catching up at first, and no payment is offered while it is younger than a minute.
+// So long after its connection a peer hears of payments that others have taken before: those may
+// pass on nothing, and it may be catching up at first.
 constexpr int64_t NEW_PEER_TIME = 120 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
@@ -372,15 +372,14 @@ void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
-    // A peer that has taken a payment may pass on nothing, so new ones hear of it, too. But callers
-    // may only want to know who pays: they do so only while there are no outbound peers.
-    const bool fTaken = now < to.nTimeConnected + NEW_PEER_TIME &&
-                        (!to.fInbound || connman.GetNodeCount(CConnman::CONNECTIONS_OUT) == 0);
+    // Callers and masternodes may only want to know who pays.
+    const bool fNew = !to.fInbound && !to.fMasternode && now < to.nTimeConnected + NEW_PEER_TIME;
     std::vector<CInv> items;
-    for (const CInv& inv : GetOffersFor(to, fTaken)) {
+    for (const CInv& inv : GetOffersFor(to, fNew)) {
+        const bool fAnnounced = WasAnnounced(to, inv.hash);
         // Who only passes it on tells all peers once, and none that come later.
-        if (IsOriginSecret(inv.hash)) continue;
-        if (!WasAnnounced(to, inv.hash)) {
+        if ((fAnnounced || !fNew) && IsOriginSecret(inv.hash)) continue;
+        if (!fAnnounced) {
             to.PushInventory(inv);
             continue;
         }

@@ -144,7 +144,6 @@ class PeersTest(framework.NodeTest):
         payer.setnetworkactive(True)
         payer.addnode(f"127.0.0.1:{peer.port}", "onetry")
         self.expect_same_tip(payer, peer)
-        self.pass_a_minute(payer, [txid])
         wait_until(lambda: txid in peer.getrawmempool(), "the payment")
         wait_until(lambda: not payer.gettransaction(txid)["unsent"], "the note")
 

@@ -137,9 +137,6 @@ TEST_F(RelayTest, OwnTransactionsAreOfferedUntilAPeerAsksForThem)
     EXPECT_EQ(listener->Receive<CTransaction>("tx").GetHash(), taken.GetHash());
     listener->Send("inv", Items({known}));
     listener->Sync();
-    const auto next = node.Connect({}, true);
-    EXPECT_EQ(Announced(*next), Items({taken, known})) << "the other one may pass on nothing";
-    SetMockTime(GetTime() + 600);
     const auto late = node.Connect({}, true);
     EXPECT_FALSE(late->TryReceive("inv"));
 }
@@ -199,22 +196,27 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
     EXPECT_EQ(Announced(*sender), Items({payment}));
 }
 
-TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldToAnOutboundPeer)
+TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldAtOnceToAnOutboundPeer)
 {
     const CTransaction payment = Payment();
     TestChain::ForceIntoPool(payment);
     OfferTransaction(payment.GetHash());
-    SetMockTime(GetTime() + 60);
     sender->Send("getdata", Items({payment}));
     sender->Receive("tx");
 
-    TestListener server;
-    const CNodeRef outbound = node.connman.ConnectNode(CAddress(server.address, NODE_NETWORK));
-    const auto called = server.Accept();
-    called->Handshake();
-    EXPECT_EQ(Announced(*called), Items({payment}));
+    const auto callAnother = [&] {
+        TestListener server;
+        node.connman.ConnectNode(CAddress(server.address, NODE_NETWORK));
+        auto called = server.Accept();
+        called->Handshake();
+        return called;
+    };
+    EXPECT_EQ(Announced(*callAnother()), Items({payment}));
+    SetMockTime(GetTime() + 60);
     const auto caller = node.Connect({}, true);
     EXPECT_FALSE(caller->TryReceive("inv")) << "it may only want to know who pays";
+    SetMockTime(GetTime() + 600);
+    EXPECT_FALSE(callAnother()->TryReceive("inv"));
 }
 
 TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
