@@ -1,6 +1,5 @@
 #include "connections/relay.h"
 
-#include <algorithm>
 #include <deque>
 #include <map>
 #include <set>
@@ -28,12 +27,12 @@ std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
 
 CCriticalSection cs_offers;
 struct Offer {
-    int64_t nMicros;          // when it began; no two have the same
+    uint64_t number;
     std::set<NodeId> takers;  // peers that asked for it and did not refuse it
     int64_t nEnd = 0;         // in seconds, while there are any
 };
 std::map<uint256, Offer> offers;
-int64_t nLastOffer = 0;
+uint64_t nOffers = 0;
 
 // Gives the item to announce, which peers can then ask for.
 CInv PrepareRelay(const CTransaction& tx)
@@ -86,18 +85,17 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv)
 void OfferTransaction(const uint256& txid)
 {
     LOCK(cs_offers);
-    const int64_t nMicros = std::max(nLastOffer + 1, GetSteadyMicros());
-    if (offers.try_emplace(txid, nMicros).second) nLastOffer = nMicros;
+    if (offers.try_emplace(txid, nOffers).second) ++nOffers;
 }
 
 void NoteTaker(const uint256& txid, NodeId peer)
 {
     LOCK(cs_offers);
-    const auto offer = offers.find(txid);
-    if (offer == offers.end()) return;
-    auto& [nMicros, takers, nEnd] = offer->second;
-    if (takers.empty()) nEnd = GetSteadyTime() + TAKEN_OFFER_TIME;
-    takers.insert(peer);
+    const auto found = offers.find(txid);
+    if (found == offers.end()) return;
+    Offer& offer = found->second;
+    if (offer.takers.empty()) offer.nEnd = GetSteadyTime() + TAKEN_OFFER_TIME;
+    offer.takers.insert(peer);
 }
 
 void NoteRefusal(const uint256& txid, NodeId peer)
@@ -110,7 +108,7 @@ void NoteRefusal(const uint256& txid, NodeId peer)
 
 std::vector<CInv> GetOffersFor(CNode& peer, bool fNew)
 {
-    std::map<int64_t, uint256> inOrder;
+    std::map<uint64_t, uint256> inOrder;
     {
         LOCK(cs_offers);
         std::erase_if(offers, [now = GetSteadyTime()](const auto& entry) {
@@ -118,14 +116,14 @@ std::vector<CInv> GetOffersFor(CNode& peer, bool fNew)
             return !offer.takers.empty() && now >= offer.nEnd;
         });
         for (const auto& [txid, offer] : offers) {
-            const bool fCameLater = peer.nTimeConnected > offer.nMicros;
-            if (offer.takers.empty() || (fNew && fCameLater && !offer.takers.contains(peer.id))) {
-                inOrder.emplace(offer.nMicros, txid);
-            }
+            const auto& takers = offer.takers;
+            const bool fHears =
+                fNew ? takers.size() < 2 && !takers.contains(peer.id) : takers.empty();
+            if (fHears) inOrder.emplace(offer.number, txid);
         }
     }
     std::vector<CInv> items;
-    for (const auto& [nMicros, txid] : inOrder) {
+    for (const auto& [number, txid] : inOrder) {
         const CTransactionPtr tx = mempool.get(txid);
         if (!tx) {
             LOCK(cs_offers);

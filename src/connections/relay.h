@@ -14,11 +14,11 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv);
 
 // A transaction that this node itself brings to the network, and that waits in the pool. An
 // announcement is lost when no peer hears it, so this one is repeated until a peer asks for the
-// transaction. That peer may pass on nothing; for ten minutes others can hear of it, too.
+// transaction. That peer may pass on nothing, so for ten minutes new ones hear of it, too, until
+// another has it.
 void OfferTransaction(const uint256& txid);
 // A peer asked for the transaction or announced it, or refuses it after all.
 void NoteTaker(const uint256& txid, NodeId peer);
 void NoteRefusal(const uint256& txid, NodeId peer);
-// What the peer is to hear of, in the order of the offers. A new one also hears of what was offered
-// before it came and others have taken.
+// What the peer is to hear of, in the order of the offers.
 std::vector<CInv> GetOffersFor(CNode& peer, bool fNew);

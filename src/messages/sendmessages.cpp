@@ -40,8 +40,7 @@ constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECO
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
-// So long after its connection a peer hears of payments that others have taken before: those may
-// pass on nothing, and it may be catching up at first.
+// So long a peer counts as new. It may be catching up at first.
 constexpr int64_t NEW_PEER_TIME = 120 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;

@@ -212,6 +212,9 @@ TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldAtOnceToAnOutboundPeer)
         return called;
     };
     EXPECT_EQ(Announced(*callAnother()), Items({payment}));
+    listener->Send("getdata", Items({payment}));
+    listener->Receive("tx");
+    EXPECT_FALSE(callAnother()->TryReceive("inv")) << "two have it";
     SetMockTime(GetTime() + 60);
     const auto caller = node.Connect({}, true);
     EXPECT_FALSE(caller->TryReceive("inv")) << "it may only want to know who pays";
