@@ -15,6 +15,8 @@ namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
 constexpr int64_t TAKEN_OFFER_TIME = 10 * 60;
+// A peer can take and refuse a payment all the time, and the wallet stores each change.
+constexpr int MAX_REFUSALS = 10000;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
 constexpr size_t MAX_RELAY_BYTES = 64'000'000;
@@ -30,6 +32,7 @@ struct Offer {
     uint64_t number;
     std::set<NodeId> takers;  // peers that asked for it and did not refuse it
     int64_t nEnd = 0;         // in seconds, while there are any
+    int nRefusals = 0;        // of the last taker
 };
 std::map<uint256, Offer> offers;
 uint64_t nOffers = 0;
@@ -98,12 +101,14 @@ void NoteTaker(const uint256& txid, NodeId peer)
     offer.takers.insert(peer);
 }
 
-void NoteRefusal(const uint256& txid, NodeId peer)
+bool NoteRefusal(const uint256& txid, NodeId peer)
 {
     LOCK(cs_offers);
-    if (const auto offer = offers.find(txid); offer != offers.end()) {
-        offer->second.takers.erase(peer);
-    }
+    const auto found = offers.find(txid);
+    if (found == offers.end()) return false;
+    Offer& offer = found->second;
+    return offer.takers.erase(peer) > 0 && offer.takers.empty() &&
+           ++offer.nRefusals <= MAX_REFUSALS;
 }
 
 std::vector<CInv> GetOffersFor(CNode& peer, bool fNew)

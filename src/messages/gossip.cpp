@@ -17,6 +17,7 @@
 #include "util/random.h"
 #include "util/strencodings.h"
 #include "util/time.h"
+#include "validation/signals.h"
 
 namespace
 {
@@ -188,7 +189,7 @@ bool HandleReject(PeerMessage& message)
             uint256 hash;
             message.payload >> hash;
             text += ": hash " + hash.ToString();
-            NoteRefusal(hash, message.from.id);
+            if (NoteRefusal(hash, message.from.id)) GetMainSignals().ResetRequestCount(hash);
         }
         LogPrintCategory("net", "Reject %s\n", SanitizeString(text));
     } catch (const std::ios_base::failure&) {

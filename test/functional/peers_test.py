@@ -131,6 +131,20 @@ class PeersTest(framework.NodeTest):
         self.assertEqual([payer.gettransaction(txid)["unsent"] for txid in (first, spends_it)],
                          [False, False])
 
+    def test_a_payment_that_its_only_taker_refuses_is_not_called_sent(self):
+        """A peer that lacks the newest block does that."""
+        payer = self.started()
+        payer.generate(102)
+        with p2p.Peer(payer) as peer:
+            txid = payer.sendtoaddress(payer.getnewaddress(), 1)
+            payment = p2p.from_hex(txid)
+            peer.send("getdata", p2p.inventory(p2p.TX, [payment]))
+            peer.sync()
+            self.assertFalse(payer.gettransaction(txid)["unsent"])
+            peer.send("reject", b"\2tx\x40\x09non-final" + payment)
+            peer.sync()
+            self.assertTrue(payer.gettransaction(txid)["unsent"])
+
     def test_a_payment_in_a_block_that_nobody_saw_goes_out_once_it_is_replaced(self):
         payer = self.started()
         payer.generate(102)
