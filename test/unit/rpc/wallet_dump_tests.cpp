@@ -331,9 +331,14 @@ TEST_F(DumpTest, ANewerDumpReplacesTheOlderOneOfTheSameWallet)
     EXPECT_THAT(Call("dumpwallet", File("dump")), testing::HasSubstr("exists already"));
 }
 
-// It may hold what was damaged since, or the seed of the wallet that its keys come from.
+// It may hold what was damaged since, the seed of the wallet that its keys come from, or what its
+// owner has added.
 TEST_F(DumpTest, ADumpWithSecretsThatTheWalletLacksStays)
 {
+    ASSERT_EQ(Call("dumpwallet", File("more")), "null");
+    std::ofstream(Path("more"), std::ios::app) << Secret(key) + " 0 label=x\n";
+    EXPECT_THAT(Call("dumpwallet", File("more")), testing::HasSubstr("exists already"));
+
     ASSERT_TRUE(wallet->AddKey(key));
     ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
     ASSERT_TRUE(wallet->EncryptWallet("secret"));

@@ -37,25 +37,20 @@ void WriteSecret(KeyFileWriter& file, std::string text)
 // A dump of this program. What the wallet lacks, or cannot read any more, may have no other copy.
 bool IsOlderDump(const std::string& name, const std::string& seed)
 {
-    static constexpr std::string_view ADDRESS = " # addr=";
     const CWallet::SigningRun parentKeys(*pwalletMain);
     KeyFileReader file(name);
     SecureString line;
     if (!file.IsOpen() || !file.ReadLine(line) ||
-        !line.view().starts_with(std::string(DUMP_START) + PROGRAM)) {
+        !line.view().starts_with(std::string(DUMP_START).append(PROGRAM))) {
         return false;
     }
     while (file.ReadLine(line)) {
+        ThrowIfShuttingDown();
         if (line.view().starts_with(SEED) && line.view().substr(SEED.size()) != seed) return false;
-        const size_t at = line.view().find(ADDRESS);
-        if (at == std::string_view::npos) continue;
-        const std::string_view text = line.view().substr(at + ADDRESS.size());
-        CKeyID id;
+        if (IsDumpComment(line)) continue;
+        const std::optional<CImportedKey> found = ParseDumpLine(line);
         CKey key;
-        if (!CQuenaryAddress(std::string(text.substr(0, text.find(' ')))).GetKeyID(id) ||
-            !pwalletMain->GetKey(id, key)) {
-            return false;
-        }
+        if (!found || !pwalletMain->GetKey(found->key.GetPubKey().GetID(), key)) return false;
     }
     return !file.HasFailed();
 }
