@@ -36,10 +36,13 @@ std::set<std::string> SecretsInConfigFile()
 {
     std::set<std::string> names;
     std::ifstream config(GetConfigFile());
+    std::string section;
     for (std::string line; std::getline(config, line);) {
-        std::string name = line.substr(0, line.find('='));
-        std::erase_if(name, IsSpace);
-        if (IsSecretOption("-" + name)) names.insert(name);
+        std::erase_if(line, IsSpace);
+        if (line.starts_with('[')) section = line.substr(1, line.find(']') - 1) + ".";
+        const std::string name = line.substr(0, line.find('='));
+        const bool given = line.size() > name.size() + 1;
+        if (given && IsSecretOption("-" + name)) names.insert(section + name);
     }
     return names;
 }

@@ -8,5 +8,6 @@
 // secure memory, where argv points from then on. It also finds them when they are mistyped.
 void HideSecretArguments(int argc, char* argv[]);
 
-// Which of the options stand in the configuration file now, without the hyphen.
+// Which of the options stand with a value in the configuration file now, without the hyphen. Behind
+// "[test]" they set nothing, and are called "test.mnemonic" here.
 std::set<std::string> SecretsInConfigFile();

@@ -1,6 +1,6 @@
 #include "util/secretarguments.h"
 
-#include <gtest/gtest.h>
+#include "temp_datadir.h"
 
 #include <string>
 #include <vector>
@@ -29,4 +29,12 @@ TEST(SecretArguments, AreHiddenAlsoWhenMistyped)
         EXPECT_EQ(shown[i].find("secret"), std::string::npos) << typed[i];
         EXPECT_EQ(shown[i] == typed[i], typed[i].find("secret") == std::string::npos) << typed[i];
     }
+}
+
+using SecretsInFile = TempDataDir;
+
+TEST_F(SecretsInFile, HaveAValueAndTheirSectionsName)
+{
+    Write("kova.conf", "mnemonic = \nserver=1\n hdseed = 5a\n[main]\nmnemonic=words\n");
+    EXPECT_EQ(SecretsInConfigFile(), (std::set<std::string>{"hdseed", "main.mnemonic"}));
 }
