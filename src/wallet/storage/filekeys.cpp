@@ -67,8 +67,10 @@ bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
     std::set<CKeyID> keys;
     other.GetKeys(keys);
     return std::all_of(keys.begin(), keys.end(), [&](const CKeyID& id) {
+        // Empty for a key that only follows from the seed.
+        const std::vector<unsigned char> secret = other.GetCryptedSecret(id);
         return wallet.HaveKey(id) &&
-               (!fSameForm || wallet.GetCryptedSecret(id) == other.GetCryptedSecret(id));
+               (!fSameForm || secret.empty() || wallet.GetCryptedSecret(id) == secret);
     });
 }
 

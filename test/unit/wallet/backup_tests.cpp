@@ -131,6 +131,20 @@ TEST_F(BackupTest, AWalletThatWasEncryptedAgainReplacesItsFormerCopy)
     }
 }
 
+// The copy only has the seed that it follows from.
+TEST_F(BackupTest, AKeyThatWasAlsoImportedEndsNoBackups)
+{
+    wallet->GenerateNewHDChain();
+    ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
+    ASSERT_TRUE(wallet->Unlock("passphrase"));
+    const fs::path stick = GetDataDir() / "stick";
+    ASSERT_TRUE(BackupWallet(*wallet, stick));
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(wallet->mapHdPubKeys.begin()->first, key));
+    ASSERT_TRUE(wallet->AddKeyPubKey(key, key.GetPubKey()));
+    EXPECT_TRUE(BackupWallet(*wallet, stick));
+}
+
 // The wallet does not hold it, but each copy of the file has its record. A sound one is worth more.
 TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
 {
