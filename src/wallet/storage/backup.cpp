@@ -228,10 +228,14 @@ std::string LeadToBackups(const fs::path& wallet)
 
 std::string AdviceOnClearCopies()
 {
+    std::string folders = GetBackupsDir().string();
+    const fs::path usual = GetDataDir() / "backups";
+    std::error_code error;
+    if (usual != GetBackupsDir() && fs::exists(usual, error)) folders += ", " + usual.string();
     return tinyformat::format(
         _("Copies of the wallet from before open without the passphrase, also those in %s and the "
           ".bak files in %s: delete them once the wallet opens with it."),
-        GetBackupsDir().string(), GetDataDir().string());
+        folders, GetDataDir().string());
 }
 
 // For a backup that is made now. One of the same minute stays: it may be another wallet's.

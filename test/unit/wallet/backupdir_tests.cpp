@@ -4,6 +4,7 @@
 #include "util/args.h"
 #include "util/misc_warning.h"
 #include "util/paths.h"
+#include "wallet/storage/backup.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -47,6 +48,15 @@ TEST_F(BackupDir, IsTheChosenOneMadeAbsolute)
     EXPECT_TRUE(GetBackupsDir().is_absolute());
     EXPECT_TRUE(fs::equivalent(GetBackupsDir(), base / "chosen"));
     EXPECT_EQ(GetMiscWarning(), "");
+}
+
+TEST_F(BackupDir, OlderCopiesMayLieInTheUsualOne)
+{
+    SetArg("-walletbackupsdir", (base / "chosen").string());
+    const std::string usual = (base / "backups").string();
+    EXPECT_EQ(AdviceOnClearCopies().find(usual), std::string::npos);
+    fs::create_directory(usual);
+    EXPECT_NE(AdviceOnClearCopies().find(usual), std::string::npos);
 }
 
 TEST_F(BackupDir, FallsBackWithOneWarning)
