@@ -290,7 +290,8 @@ UniValue gobject(const UniValue& params, bool fHelp)
     throw std::runtime_error(
         help +
         "\nVotes alone do not pay a proposal: a masternode must submit a trigger that lists its "
-        "payment for the next superblock, and the trigger needs votes for funding of its own.\n");
+        "payment for the next superblock, and the trigger needs votes for funding of its own. "
+        "Nothing is paid while superblocks are switched off.\n");
 }
 
 const CRPCCommand commands[] = {
