@@ -15,7 +15,8 @@ namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
 constexpr int64_t TAKEN_OFFER_TIME = 10 * 60;
-// A peer can take and refuse a payment all the time, and the wallet stores each change.
+// A peer can take and refuse a payment all the time, and the wallet stores each change. After so
+// many it stays unsent.
 constexpr int MAX_REFUSALS = 10000;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
@@ -32,7 +33,7 @@ struct Offer {
     uint64_t number;
     std::set<NodeId> takers;  // peers that asked for it and did not refuse it
     int64_t nEnd = 0;         // in seconds, while there are any
-    int nRefusals = 0;        // of the last taker
+    int64_t nRefusals = 0;    // of the last taker
 };
 std::map<uint256, Offer> offers;
 uint64_t nOffers = 0;
@@ -91,14 +92,15 @@ void OfferTransaction(const uint256& txid)
     if (offers.try_emplace(txid, nOffers).second) ++nOffers;
 }
 
-void NoteTaker(const uint256& txid, NodeId peer)
+bool NoteTaker(const uint256& txid, NodeId peer)
 {
     LOCK(cs_offers);
     const auto found = offers.find(txid);
-    if (found == offers.end()) return;
+    if (found == offers.end()) return true;
     Offer& offer = found->second;
     if (offer.takers.empty()) offer.nEnd = GetSteadyTime() + TAKEN_OFFER_TIME;
     offer.takers.insert(peer);
+    return offer.nRefusals < MAX_REFUSALS;
 }
 
 bool NoteRefusal(const uint256& txid, NodeId peer)
@@ -107,8 +109,9 @@ bool NoteRefusal(const uint256& txid, NodeId peer)
     const auto found = offers.find(txid);
     if (found == offers.end()) return false;
     Offer& offer = found->second;
-    return offer.takers.erase(peer) > 0 && offer.takers.empty() &&
-           ++offer.nRefusals <= MAX_REFUSALS;
+    if (offer.takers.erase(peer) == 0 || !offer.takers.empty()) return false;
+    ++offer.nRefusals;
+    return true;
 }
 
 std::vector<CInv> GetOffersFor(CNode& peer, bool fNew)

@@ -17,8 +17,9 @@ std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv);
 // transaction. That peer may pass on nothing, so for ten minutes new ones hear of it, too, until
 // another has it.
 void OfferTransaction(const uint256& txid);
-// A peer asked for the transaction or announced it.
-void NoteTaker(const uint256& txid, NodeId peer);
+// A peer asked for the transaction or announced it. False when so many refused it before that it
+// does not count as sent.
+bool NoteTaker(const uint256& txid, NodeId peer);
 // It refuses it after all. True when no other has taken it.
 bool NoteRefusal(const uint256& txid, NodeId peer);
 // What the peer is to hear of, in the order of the offers.

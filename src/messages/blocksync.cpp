@@ -274,8 +274,7 @@ bool HandleInv(PeerMessage& message)
         } else if (!fHave && !fImporting && !fReindex && !IsFarBehind()) {
             itemRequests.Add(from, inv);
         }
-        GetMainSignals().Inventory(inv.hash);
-        NoteTaker(inv.hash, from.id);
+        if (NoteTaker(inv.hash, from.id)) GetMainSignals().Inventory(inv.hash);
     }
     fAnnouncementsSeen |= fAnnouncements;
     if (!blocks.hashNewBlock.IsNull()) {

@@ -112,3 +112,16 @@ TEST_F(RelayTest, AnnouncesOtherItemsByProtocolVersion)
     connman->RelayInv(item);
     EXPECT_THAT(TakeInventory(*node), ElementsAre(item));
 }
+
+TEST_F(RelayTest, WhatIsRefusedAllTheTimeStaysUnsent)
+{
+    const uint256 txid = uint256S("35");
+    EXPECT_TRUE(NoteTaker(txid, 1)) << "it is not on offer";
+    OfferTransaction(txid);
+    EXPECT_TRUE(NoteTaker(txid, 1));
+    for (int i = 0; i < 10001; ++i) {
+        ASSERT_TRUE(NoteRefusal(txid, 1));
+        NoteTaker(txid, 1);
+    }
+    EXPECT_FALSE(NoteTaker(txid, 2));
+}
