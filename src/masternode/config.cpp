@@ -102,7 +102,9 @@ bool CMasternodeConfig::read(std::istream& lines, std::string& strErrorText)
         std::istringstream fields(line);
         std::string alias, address, key, txHash, index;
         if (!(fields >> alias) || alias.starts_with('#')) continue;
-        if (!(fields >> address >> key >> txHash >> index)) {
+        // Aliases are shown, so none may be a private key.
+        static const std::regex secret("[[:alnum:]]{48}");
+        if (std::regex_search(alias, secret) || !(fields >> address >> key >> txHash >> index)) {
             strErrorText = _("Could not parse masternode.conf") + Quote(number, line);
             return false;
         }

@@ -63,6 +63,8 @@ TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)
     } cases[] = {
         {"main", "#\n\na  1.2.3.4:5555\t" + key + " ab\n",
          "Could not parse masternode.conf\nLine: 3\n\"a  1.2.3.4:5555\t*** ab\""},
+        {"main", key + " 1.2.3.4:5555 ab 0 a",
+         "Could not parse masternode.conf\nLine: 1\n\"*** 1.2.3.4:5555 ab 0 a\""},
         {"main", "a " + key + " ab 0", "Could not parse masternode.conf\nLine: 1\n\"a *** ab 0\""},
         {"main", "a 1.2.3.4 " + key + " ab 0",
          "Failed to parse host:port string\nLine: 1\n\"a 1.2.3.4 *** ab 0\""},
