@@ -83,16 +83,18 @@ const CRPCCommand* FindSecretive(const std::string& text)
     return found;
 }
 
-// Whether the name is a command's, or begins like some, of which none takes secrets.
+// Whether the name is a command's, or begins like one but unlike those that take secrets. Two
+// letters are like theirs, four like another's, since a passphrase can begin with any word.
 bool IsHarmless(const std::string& name)
 {
     if (tableRPC[name]) return true;
-    constexpr size_t LETTERS = 2;
     bool found = false;
     for (const std::string& command : tableRPC.listCommands()) {
-        if (!command.starts_with(name.substr(0, LETTERS))) continue;
-        if (tableRPC[command]->words.secret >= 0) return false;
-        found = true;
+        const auto beginsAlike = [&](size_t letters) {
+            return command.substr(0, letters) == name.substr(0, letters);
+        };
+        if (tableRPC[command]->words.secret >= 0 && beginsAlike(2)) return false;
+        found |= beginsAlike(4);
     }
     return found;
 }

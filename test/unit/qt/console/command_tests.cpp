@@ -85,6 +85,7 @@ TEST(CommandLine, OnlyTheFirstWordIsLeftWhereACommandWithSecretsMayBeMistyped)
         {"wallet passphrase secret 600", "wallet"},
         {"awlletpassphrase secret 600", "awlletpassphrase"},
         {"> walletpassphrase secret 600", ">"},
+        {"return the secret", "return"},
     };
     for (const auto& [line, shown] : cases) EXPECT_EQ(ConcealedCommand(line), shown) << line;
     for (const char* line : {"sendtoadress yLKS 12.5 \"rent may\"", "SignMessage yLKS text",
