@@ -37,7 +37,7 @@ public:
         if (!quicklock.ProcessTxLockRequest(request, node.connman)) return;
         if (accepted) {
             quicklock.AcceptLockRequest(request);
-        } else if (quicklock.HasRejectedRival(request)) {
+        } else if (!quicklock.HasVotedCoin(request) && quicklock.HasRejectedRival(request)) {
             quicklock.ForgetLockRequest(request.GetHash());
         } else {
             quicklock.RejectLockRequest(request);
