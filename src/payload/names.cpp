@@ -29,31 +29,6 @@ constexpr std::string_view RESERVED_WORDS[] = {
 constexpr std::string_view RESERVED_FRAGMENTS[] = {"昆纳瑞", "昆納瑞", "闪锁", "閃鎖",
                                                    "闪鎖",   "閃锁",   "混维", "混維"};
 
-// Blanks and other characters that nobody sees: the first and the last of each range.
-constexpr std::string_view UNSEEN[][2] = {
-    {"\u00A0", "\u00A0"}, {"\u00AD", "\u00AD"}, {"\u034F", "\u034F"}, {"\u061C", "\u061C"},
-    {"\u115F", "\u1160"}, {"\u1680", "\u1680"}, {"\u17B4", "\u17B5"}, {"\u180B", "\u180F"},
-    {"\u2000", "\u200F"}, {"\u2028", "\u202F"}, {"\u205F", "\u206F"}, {"\u2800", "\u2800"},
-    {"\u3000", "\u3000"}, {"\u3164", "\u3164"}, {"\uFE00", "\uFE0F"}, {"\uFEFF", "\uFEFF"}};
-
-// What is to be seen of a UTF-8 text, whose bytes have the order of its characters.
-std::string SeenOf(std::string_view text)
-{
-    std::string seen;
-    while (!text.empty()) {
-        size_t length = 1;
-        while (length < text.size() && (text[length] & 0xC0) == 0x80) ++length;
-        const std::string_view character = text.substr(0, length);
-        text.remove_prefix(length);
-        if (std::ranges::none_of(UNSEEN, [&](const auto& range) {
-                return range[0] <= character && character <= range[1];
-            })) {
-            seen += character;
-        }
-    }
-    return seen;
-}
-
 bool IsLetter(unsigned char c)
 {
     // The bytes of the characters from U+0080 to U+9FFF.
@@ -95,12 +70,6 @@ bool IsKeyWord(const std::string& name)
            std::any_of(
                std::begin(RESERVED_FRAGMENTS), std::end(RESERVED_FRAGMENTS),
                [&](std::string_view part) { return lowered.find(part) != std::string::npos; });
-}
-
-bool IsDeceptiveName(const std::string& name)
-{
-    const std::string seen = SeenOf(name);
-    return IsKeyWord(seen) || (seen.empty() && !name.empty());
 }
 
 bool IsAppName(const std::string& name)

@@ -19,10 +19,6 @@ std::string ToLower(const std::string& text);
 // one of the fragments that may stand in no name. Letter case does not matter.
 bool IsKeyWord(const std::string& name);
 
-// Whether something new must not get such a name or unit, because it is reserved but for characters
-// that nobody sees, or has no others. Commands and forms ask; the chain goes by IsKeyWord.
-bool IsDeceptiveName(const std::string& name);
-
 // Whether something new may get such a name, as far as its length and characters go: letters, also
 // those of other scripts, and behind the first one digits. Only an application's name may have
 // spaces inside. An asset's short name goes by the same rule as its name.

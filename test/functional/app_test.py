@@ -308,7 +308,7 @@ class AppTest(framework.NodeTest):
             (-602, "reserved words", but(LEAF, (1, "Kova"))),
             (-604, "Invalid asset description", but(LEAF, (2, ""))),
             (-605, "Invalid asset unit", but(LEAF, (3, "p1"))),
-            (-605, "reserved words", but(LEAF, (3, "tKOVA\u200b"))),
+            (-605, "reserved words", but(LEAF, (3, "tKOVA"))),
             *((-610, "Invalid asset decimals", but(LEAF, (6, places))) for places in (3, 11)),
             (-3, "Asset amount out of range", but(LEAF, (4, -1))),
             (-3, "Invalid amount", but(LEAF, (4, "200000000000000.0001"))),

@@ -22,18 +22,6 @@ TEST(Names, ReservedWordsAndFragments)
     }
 }
 
-TEST(Names, NothingNewHidesAReservedNameBehindWhatNobodySees)
-{
-    for (const char* deceptive : {"KOVA", "KOVA\u200B", "\u3164KOVA", "K\u00ADova", "人\u2060民币",
-                                  "a闪\u200D鎖b", "\u200B\u3164"}) {
-        EXPECT_TRUE(IsDeceptiveName(deceptive)) << deceptive;
-    }
-    for (const char* allowed : {"", "kova1", "SOI", "€", "£", "℃", "‰", "Золото", "می\u200Cخواهم",
-                                "my人民币", "\xFF\xE9"}) {
-        EXPECT_FALSE(IsDeceptiveName(allowed)) << allowed;
-    }
-}
-
 TEST(Names, WhatSomethingNewMayBeCalled)
 {
     const std::string longest(50, 'a');

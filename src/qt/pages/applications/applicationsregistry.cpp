@@ -26,7 +26,7 @@ std::string ReadText(QLineEdit* field, size_t maxBytes, const QString& tooLong,
 {
     Refusal::unless(!GUIUtil::invalidInput(field), {});
     const std::string text = TrimmedText(field);
-    Refusal::unless(reserved.isEmpty() || !IsDeceptiveName(text), reserved, field);
+    Refusal::unless(reserved.isEmpty() || !IsKeyWord(text), reserved, field);
     Refusal::unless(text.size() <= maxBytes, tooLong, field);
     return text;
 }

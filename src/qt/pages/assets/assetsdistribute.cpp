@@ -2,7 +2,6 @@
 
 #include "assets/queries.h"
 #include "payload/limits.h"
-#include "payload/names.h"
 #include "qt/util/forms.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/units.h"
@@ -252,7 +251,7 @@ void AssetsDistribute::detectExist()
     if (GUIUtil::invalidInput(assetsNameEdit)) return;
     const bool available = form.passes([&] {
         const std::string name = TrimmedText(assetsNameEdit);
-        checkName(name, IsDeceptiveName(name), assetsNameEdit);
+        checkName(name, assetsNameEdit);
         Refusal::unless(!ExistAssetName(name, true), tr("Assets name existed!"), assetsNameEdit);
     });
     if (available) form.inform(tr("Assets name is available."));

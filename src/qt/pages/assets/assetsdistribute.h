@@ -57,7 +57,7 @@ private:
     // --- issue.cpp: the checks, which throw a Refusal ---
 
     // Neither reserved nor too long; a refusal names the field, if there is one.
-    static void checkName(const std::string& name, bool reserved, QWidget* field = nullptr);
+    static void checkName(const std::string& name, QWidget* field = nullptr);
     // As amountFromString.
     static CAmount readAmount(QLineEdit* field, int decimals, QWidget* decimalsField = nullptr);
     void readTexts(CAssetData& asset) const;

@@ -53,21 +53,21 @@ CAmount AssetsDistribute::readAmount(QLineEdit* field, int decimals, QWidget* de
     return amountFromString(number->toStdString(), decimals, field, decimalsField);
 }
 
-void AssetsDistribute::checkName(const std::string& name, bool reserved, QWidget* field)
+void AssetsDistribute::checkName(const std::string& name, QWidget* field)
 {
-    Refusal::unless(!reserved, tr("Asset name is internal reserved words, not allowed to use"),
-                    field);
+    Refusal::unless(!IsKeyWord(name),
+                    tr("Asset name is internal reserved words, not allowed to use"), field);
     Refusal::unless(Fits(name, MAX_ASSET_NAME_BYTES), tr("Asset name input too long"), field);
 }
 
 void AssetsDistribute::readTexts(CAssetData& asset) const
 {
     asset.assetName = TrimmedText(assetsNameEdit);
-    checkName(asset.assetName, IsDeceptiveName(asset.assetName));
+    checkName(asset.assetName);
     Refusal::unless(!ExistAssetName(asset.assetName, true), tr("Existent asset name"));
 
     asset.shortName = TrimmedText(assetsShortNameEdit);
-    Refusal::unless(!IsDeceptiveName(asset.shortName),
+    Refusal::unless(!IsKeyWord(asset.shortName),
                     tr("Asset short name is internal reserved words, not allowed to use"));
     Refusal::unless(Fits(asset.shortName, MAX_ASSET_NAME_BYTES),
                     tr("Asset abbreviation input too long"));
@@ -78,7 +78,7 @@ void AssetsDistribute::readTexts(CAssetData& asset) const
                     tr("Asset description input too long"));
 
     asset.assetUnit = TrimmedText(assetsUnitEdit);
-    Refusal::unless(!IsDeceptiveName(asset.assetUnit),
+    Refusal::unless(!IsKeyWord(asset.assetUnit),
                     tr("Asset unit is internal reserved words, not allowed to use"));
     Refusal::unless(Fits(asset.assetUnit, MAX_ASSET_UNIT_BYTES), tr("Asset units input too long"));
 }
@@ -180,7 +180,7 @@ Proposal AssetsDistribute::proposeAddition(const CWallet& wallet) const
 {
     const std::string name = assetsNameComboBox->name();
     Refusal::unless(!name.empty(), tr("Please select asset name"));
-    checkName(name, IsKeyWord(name));
+    checkName(name);
     CCommonData addition;
     addition.assetId = PayloadForm::requireAssetId(name);
     const auto [admin, asset, height] = PayloadForm::requireOwnAsset(wallet, addition.assetId);

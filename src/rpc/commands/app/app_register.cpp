@@ -33,7 +33,7 @@ CAppData AppFromParams(const UniValue& params)
     CAppData app;
     app.appName = TextFromValue(params[0]);
     if (!IsAppName(app.appName)) throw JSONRPCError(RPC_INVALID_APPNAME, "Invalid app name");
-    if (IsDeceptiveName(app.appName)) {
+    if (IsKeyWord(app.appName)) {
         throw JSONRPCError(RPC_INVALID_APPNAME,
                            "Application name is internal reserved words, not allowed to use");
     }
@@ -47,8 +47,7 @@ CAppData AppFromParams(const UniValue& params)
     app.devType = KindFromValue(params[2], SPORK_101_DEV_TYPE_MAX_VALUE);
     if (app.devType == 0) throw JSONRPCError(RPC_INVALID_DEVTYPE, "Invalid developer type");
     app.devName = TextFromValue(params[3]);
-    if (app.devName.empty() || app.devName.size() > MAX_DEVELOPER_BYTES ||
-        IsDeceptiveName(app.devName)) {
+    if (app.devName.empty() || app.devName.size() > MAX_DEVELOPER_BYTES || IsKeyWord(app.devName)) {
         throw JSONRPCError(RPC_INVALID_DEVNAME, "Invalid developer name");
     }
     if (app.devType != DEVELOPER_COMPANY) return app;

@@ -24,7 +24,7 @@ void ReadNames(const UniValue& params, CAssetData& asset)
     if (!IsAssetName(asset.shortName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_SHORTNAME, "Invalid asset short name");
     }
-    if (IsDeceptiveName(asset.shortName)) {
+    if (IsKeyWord(asset.shortName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_SHORTNAME,
                            "Asset short name is internal reserved words, not allowed to use");
     }
@@ -35,7 +35,7 @@ void ReadNames(const UniValue& params, CAssetData& asset)
     if (!IsAssetName(asset.assetName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_NAME, "Invalid asset name");
     }
-    if (IsDeceptiveName(asset.assetName)) {
+    if (IsKeyWord(asset.assetName)) {
         throw JSONRPCError(RPC_INVALID_ASSET_NAME,
                            "Asset name is internal reserved words, not allowed to use");
     }
@@ -50,7 +50,7 @@ void ReadNames(const UniValue& params, CAssetData& asset)
     if (!IsAssetUnit(asset.assetUnit)) {
         throw JSONRPCError(RPC_INVALID_ASSET_UNIT, "Invalid asset unit");
     }
-    if (IsDeceptiveName(asset.assetUnit)) {
+    if (IsKeyWord(asset.assetUnit)) {
         throw JSONRPCError(RPC_INVALID_ASSET_UNIT,
                            "Asset unit is internal reserved words, not allowed to use");
     }
