@@ -1,9 +1,9 @@
 #include "qt/models/addresstablemodel.h"
 
 #include "keys/address.h"
-#include "payload/lookalikes.h"
 #include "qt/models/walletmodel.h"
 #include "qt/util/guiutil.h"
+#include "qt/util/lookalikes.h"
 #include "qt/util/outsidetext.h"
 #include "script/ismine.h"
 #include "util/log.h"

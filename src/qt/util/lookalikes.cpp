@@ -1,4 +1,4 @@
-#include "payload/lookalikes.h"
+#include "qt/util/lookalikes.h"
 
 #include <algorithm>
 
