@@ -3,6 +3,7 @@
 #include "connections/connman.h"
 #include "keys/message_signer.h"
 #include "masternode/list.h"
+#include "qt/pages/send/coincontroldialog.h"
 #include "quicklock/quicklock.h"
 #include "support/sporks.h"
 #include "util/time.h"
@@ -97,7 +98,8 @@ TEST_F(SendTest, TheChoiceOfQuicklockIsKeptWhileTheNetworkIsWithoutIt)
     {
         const ScopedSpork off(SPORK_2_QUICKLOCK_ENABLED, ScopedSpork::OFF);
         mine();
-        EXPECT_TRUE(waitUntil([&] { return !box->isVisible() && !box->isChecked(); }));
+        EXPECT_TRUE(waitUntil([&] { return !box->isVisible(); }));
+        EXPECT_FALSE(CoinControlDialog::coinControl->fUseQuicklock);
     }
     mine();
     EXPECT_TRUE(waitUntil([&] { return box->isVisible() && box->isChecked(); }));

@@ -6,6 +6,7 @@
 #include "primitives/payload_class.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/optionsmodel.h"
+#include "qt/pages/send/coincontroldialog.h"
 #include "qt/payments/uri.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/lockedmonthfield.h"
@@ -558,9 +559,10 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
     page->clear();
     page->pasteEntry(link(strangersAddress() + "?QL=1"));
     for (const char* name : {"checkUseMixwell", "checkUseQuicklock"}) {
-        const auto* box = find<QCheckBox>(name, page);
-        EXPECT_FALSE(box->isVisible() || box->isChecked()) << name;
+        EXPECT_FALSE(find(name, page)->isVisible()) << name;
     }
+    const CCoinControl& choices = *CoinControlDialog::coinControl;
+    EXPECT_FALSE(choices.fUseMixwell || choices.fUseQuicklock);
     EXPECT_EQ(textOf("labelBalance"), coins(0));
-    EXPECT_TRUE(QSettings().value("bUseRapidex").toBool());
+    EXPECT_TRUE(QSettings().value("bUseUmbrix").toBool());
 }

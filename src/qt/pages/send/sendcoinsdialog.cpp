@@ -29,16 +29,6 @@ using namespace GUIUtil;
 static constexpr char MIXWELL_KEY[] = "bUseUmbrix";
 static constexpr char QUICKLOCK_KEY[] = "bUseRapidex";
 
-static bool offersMixwell()
-{
-    return !fLiteMode;
-}
-
-bool SendCoinsDialog::offersQuicklock()
-{
-    return !fLiteMode && quicklock.IsAvailable();
-}
-
 SendCoinsDialog::SendCoinsDialog(QWidget* parent) : QDialog(parent)
 {
     setObjectName("SendCoinsDialog");
@@ -150,12 +140,11 @@ void SendCoinsDialog::restoreOptions()
          {std::pair{checkUseMixwell, MIXWELL_KEY}, std::pair{checkUseQuicklock, QUICKLOCK_KEY}}) {
         if (!settings.contains(key)) settings.setValue(key, false);
         box->setChecked(settings.value(key).toBool());
-        connect(box, &QCheckBox::toggled, this, [this, box = box, key = key](bool checked) {
-            if (box->isEnabled()) QSettings().setValue(key, checked);
+        connect(box, &QCheckBox::toggled, this, [this, key = key](bool checked) {
+            QSettings().setValue(key, checked);
             updateOptions();
         });
     }
-    updateSections();
     updateOptions();
 }
 
@@ -165,9 +154,8 @@ void SendCoinsDialog::setClientModel(ClientModel* newModel)
     if (!clientModel) return;
     connect(clientModel, &ClientModel::numBlocksChanged, this, [this] {
         feeSection->updateLabels();
-        updateSections();
         // A block can end the lock on an asset, and the balances of the coin would not tell.
-        if (asset) updateBalance();
+        updateOptions();
     });
 }
 
@@ -186,7 +174,7 @@ void SendCoinsDialog::setModel(WalletModel* newModel)
     connect(options, &OptionsModel::displayUnitChanged, this, &SendCoinsDialog::updateBalance);
     connect(options, &OptionsModel::coinControlFeaturesChanged, this,
             &SendCoinsDialog::coinControlFeatureChanged);
-    updateSections();
+    updateOptions();
     setBalance(model->getBalances());
 }
 
@@ -286,34 +274,22 @@ bool SendCoinsDialog::updateCurrentAsset()
 
     asset = chosen;
     for (SendCoinsEntry* entry : rows()) entry->updateAssetUnit(asset);
-    updateSections();
     if (asset && !asset->id.IsNull()) labelBalance->setText("...");
-    updateBalance();
-    coinControlUpdateLabels();
+    updateOptions();
     return true;
-}
-
-void SendCoinsDialog::updateSections()
-{
-    feeSection->setVisible(!asset);
-    coinControlPanel->setVisible(!asset && model &&
-                                 model->getOptionsModel()->getCoinControlFeatures());
-    if (!offersMixwell()) checkUseMixwell->setChecked(false);
-    const bool quick = offersQuicklock();
-    if (quick != checkUseQuicklock->isEnabled()) {
-        // The choice waits in the settings until the network has Quicklock again.
-        checkUseQuicklock->setEnabled(quick);
-        checkUseQuicklock->setChecked(quick && QSettings().value(QUICKLOCK_KEY).toBool());
-    }
-    checkUseMixwell->setVisible(offersMixwell() && !asset);
-    checkUseQuicklock->setVisible(quick && !asset);
 }
 
 void SendCoinsDialog::updateOptions()
 {
+    feeSection->setVisible(!asset);
+    coinControlPanel->setVisible(!asset && model &&
+                                 model->getOptionsModel()->getCoinControlFeatures());
+    checkUseMixwell->setVisible(!asset && !fLiteMode);
+    checkUseQuicklock->setVisible(!asset && !fLiteMode && quicklock.IsAvailable());
+
     CCoinControl& coinControl = *CoinControlDialog::coinControl;
-    coinControl.fUseMixwell = checkUseMixwell->isChecked();
-    coinControl.fUseQuicklock = checkUseQuicklock->isChecked();
+    coinControl.fUseMixwell = checkUseMixwell->isChecked() && !checkUseMixwell->isHidden();
+    coinControl.fUseQuicklock = checkUseQuicklock->isChecked() && !checkUseQuicklock->isHidden();
     feeSection->allowFreeTransactions(!coinControl.fUseMixwell && !coinControl.fUseQuicklock);
     updateBalance();
     coinControlUpdateLabels();
@@ -332,7 +308,8 @@ void SendCoinsDialog::updateBalance()
     if (!model) return;
     if (!asset) {
         labelBalance->setText(QuenaryUnits::formatWithUnit(
-            displayUnit(), checkUseMixwell->isChecked() ? balances.anonymized : balances.balance));
+            displayUnit(),
+            CoinControlDialog::coinControl->fUseMixwell ? balances.anonymized : balances.balance));
     } else if (!asset->id.IsNull()) {
         counter.start(
             [model = model, id = asset->id] { return model->getBalance(nullptr, id); },
@@ -347,8 +324,7 @@ void SendCoinsDialog::coinControlFeatureChanged(bool enabled)
 {
     // The other choices of the coin control mirror widgets, which keep what they show.
     if (!enabled) coinControlPanel->clearSelection();
-    updateSections();
-    coinControlUpdateLabels();
+    updateOptions();
 }
 
 void SendCoinsDialog::coinControlUpdateLabels()

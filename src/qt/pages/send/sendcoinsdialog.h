@@ -78,14 +78,12 @@ private:
 
     // Follows the selector and the asset's record. True when that has emptied the amounts.
     bool updateCurrentAsset();
-    // Shows what belongs to the currency, and to what this node can do.
-    void updateSections();
+    // Shows what belongs to the currency, and to what node and network can do. The boxes Mixwell
+    // and Quicklock stay as they were left, and count only while they are shown.
     void updateOptions();
     void updateBalance();
     void coinControlFeatureChanged(bool enabled);
     void coinControlUpdateLabels();
-
-    static bool offersQuicklock();
 
     // --- sendcoinsdialog_incoming.cpp: recipients from elsewhere ---
 

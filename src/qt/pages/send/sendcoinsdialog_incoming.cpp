@@ -62,8 +62,9 @@ void SendCoinsDialog::takeIncoming()
             }
         } else if (settleCurrency(recipient)) {
             // A link takes Quicklock from no payment that stands there already.
-            if (!recipient.fIsAsset && offersQuicklock() && (recipient.fUseQuicklock || isClear()))
+            if (!recipient.fIsAsset && (recipient.fUseQuicklock || isClear())) {
                 checkUseQuicklock->setChecked(recipient.fUseQuicklock);
+            }
             freeEntry()->setValue(recipient);
             updateTabsAndLabels();
         }

@@ -18,7 +18,6 @@
 #include "util/ui_interface.h"
 #include "wallet/wallet.h"
 
-#include <QCheckBox>
 #include <QMainWindow>
 #include <QScopedValueRollback>
 #include <QStatusBar>
@@ -39,9 +38,7 @@ void SendCoinsDialog::sendClicked()
 
 std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
 {
-    const bool mixed = !asset && checkUseMixwell->isChecked();
-    const bool quick = !asset && checkUseQuicklock->isChecked();
-
+    const CCoinControl& choices = *CoinControlDialog::coinControl;
     QList<SendCoinsRecipient> recipients;
     QWidget* fault = nullptr;
     for (SendCoinsEntry* entry : rows()) {
@@ -50,7 +47,7 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
             continue;
         }
         recipients.append(entry->getValue());
-        if (recipients.back().nLockedMonths > 0 && (mixed || quick)) {
+        if (recipients.back().nLockedMonths > 0 && (choices.fUseMixwell || choices.fUseQuicklock)) {
             GUIUtil::showMessage(
                 this, QMessageBox::Critical, tr("Kova Core"),
                 tr("Can not use Mixwell or Quicklock if you create locked transaction"), tr("Yes"));
@@ -72,14 +69,13 @@ std::optional<QList<SendCoinsRecipient>> SendCoinsDialog::readForm()
 
 void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
 {
+    const CCoinControl* const choices = CoinControlDialog::coinControl;
     CoinWishes wishes;
-    if (!asset) {
-        if (checkUseMixwell->isChecked()) wishes.type = ONLY_DENOMINATED;
-        wishes.quicklock = checkUseQuicklock->isChecked();
-        if (model->getOptionsModel()->getCoinControlFeatures()) {
-            coinControlPanel->settleChangeAddress();
-            wishes.control = CoinControlDialog::coinControl;
-        }
+    if (choices->fUseMixwell) wishes.type = ONLY_DENOMINATED;
+    wishes.quicklock = choices->fUseQuicklock;
+    if (!asset && model->getOptionsModel()->getCoinControlFeatures()) {
+        coinControlPanel->settleChangeAddress();
+        wishes.control = choices;
     }
     WalletModelTransaction transaction(recipients, wishes);
     const WalletModel::SendCoinsReturn prepared = model->prepareTransaction(
