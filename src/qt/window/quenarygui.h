@@ -149,7 +149,6 @@ private:
     HelpMessageDialog* helpMessageDialog = nullptr;  // made when it is first asked for
     std::unique_ptr<WindowEdges> edges;              // once all that they cover is there
     QPointer<QMessageBox> errorBox;                  // of the error that ends the node
-    QString lastTip;                                 // that the status bar showed
     QSystemTrayIcon* trayIcon;
     QMenu* trayMenu;
     Notificator* notificator;

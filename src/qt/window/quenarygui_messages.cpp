@@ -15,7 +15,6 @@
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
-#include <QStatusTipEvent>
 #include <QUrl>
 
 namespace
@@ -160,12 +159,8 @@ void QuenaryGUI::handleRestart(const QStringList& args)
 
 bool QuenaryGUI::event(QEvent* event)
 {
-    if (event->type() == QEvent::StatusTip) {
-        // It would take the place of the synchronisation's progress, or of what was just sent.
-        const QString shown = indicators->currentMessage();
-        if (indicators->showsProgress() || (!shown.isEmpty() && shown != lastTip)) return true;
-        lastTip = static_cast<QStatusTipEvent*>(event)->tip();
-    }
+    // A menu's tip would take the place of the synchronisation's progress.
+    if (event->type() == QEvent::StatusTip && indicators->showsProgress()) return true;
     return QMainWindow::event(event);
 }
 

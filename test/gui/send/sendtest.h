@@ -15,13 +15,10 @@
 #include "wallet/wallet.h"
 
 #include <QAbstractButton>
-#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
-#include <QStatusBar>
-#include <QStatusTipEvent>
 #include <QTest>
 #include <QTextDocument>
 
@@ -79,16 +76,11 @@ protected:
                 if (button->text() == answer) button->click();
             }
         });
-        const QString when = "The payment leaves once a peer takes it";
-        const bool connected = rpc("getconnectioncount").get_int() > 0;
-        if (answer == "Yes" && !connected) expectBox(when);
+        if (answer == "Yes" && rpc("getconnectioncount").get_int() == 0) {
+            expectBox("The payment leaves once a peer takes it");
+        }
         click(find("sendButton", page));
         EXPECT_TRUE(waitForDialogs());
-        if (answer == "Yes" && connected) {
-            QStatusTipEvent passing("Quit application");
-            QApplication::sendEvent(window(), &passing);
-            EXPECT_TRUE(window()->statusBar()->currentMessage().contains(when));
-        }
         return question.toPlainText().simplified();
     }
 

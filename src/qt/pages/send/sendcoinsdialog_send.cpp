@@ -1,6 +1,5 @@
 #include "qt/pages/send/sendcoinsdialog.h"
 
-#include "chain/synchooks.h"
 #include "qt/models/addresstablemodel.h"
 #include "qt/models/clientmodel.h"
 #include "qt/models/optionsmodel.h"
@@ -18,11 +17,7 @@
 #include "util/ui_interface.h"
 #include "wallet/wallet.h"
 
-#include <QMainWindow>
 #include <QScopedValueRollback>
-#include <QStatusBar>
-
-static constexpr int NOTICE_MILLISECONDS = 10'000;
 
 void SendCoinsDialog::sendClicked()
 {
@@ -113,17 +108,14 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     clear();
     coinControlPanel->clearSelection();
     updateBalance();
-    const QString when =
-        tr("The payment leaves %1. The page Transactions shows when it has been sent.")
-            .arg(GUIUtil::whenSent());
-    // Until all is synchronised, the status bar is needed for the progress.
-    if (IsFullySynced() && clientModel->getNumConnections() > 0 &&
-        model->getWallet()->GetBroadcastTransactions()) {
-        static_cast<QMainWindow*>(window())->statusBar()->showMessage(when, NOTICE_MILLISECONDS);
-    } else {
-        Q_EMIT message(tr("Send Coins"), when,
-                       CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
+    // It leaves now, and the notice that each transaction brings tells enough.
+    if (clientModel->getNumConnections() > 0 && model->getWallet()->GetBroadcastTransactions()) {
+        return;
     }
+    Q_EMIT message(tr("Send Coins"),
+                   tr("The payment leaves %1. The page Transactions shows when it has been sent.")
+                       .arg(GUIUtil::whenSent()),
+                   CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
 }
 
 bool SendCoinsDialog::processSendCoinsReturn(WalletModel::SendCoinsReturn result, CAmount fee)
