@@ -37,11 +37,7 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
         adopt(currencyAt(row));
     });
     connect(lineEdit(), &QLineEdit::editingFinished, this, [this] {
-        const int row = rowForText(currentText());
-        if (row < 0) return;
-        // One of several that read alike has to be taken from the list.
-        const QString name = AssetText::name(currencyAt(row).name, {});
-        if (proposals->stringList().filter(name).size() < 2) setCurrentIndex(row);
+        if (const int row = rowForText(currentText()); row >= 0) setCurrentIndex(row);
     });
 }
 

@@ -111,15 +111,15 @@ TEST(AssetSelector, ConfirmsOnlyTheCurrencyThatItsTextNames)
     }
 }
 
-TEST(AssetSelector, ANameThatIsTypedChoosesItsAssetUnlessAnotherReadsLikeIt)
+TEST(AssetSelector, ANameThatIsTypedChoosesItsAsset)
 {
     AssetSelector selector(AssetSelector::Completion::WithCoin);
     selector.addAssets({{"GOLD", {}}, {"RED ROSE", {}}, {"RED  ROSE", uint256S("1")}});
-    for (const char* name : {"GOLD", "RED ROSE"}) {
+    for (const char* name : {"GOLD", "RED ROSE", "KOVA"}) {
         selector.lineEdit()->clear();
         typeInto(selector.lineEdit(), name);
         QTest::keyClick(&selector, Qt::Key_Return);
-        EXPECT_EQ(selector.currency().name, "GOLD");
+        EXPECT_EQ(selector.currency().name, name);
     }
 }
 
