@@ -289,7 +289,6 @@ void SendCoinsEntry::setValue(const SendCoinsRecipient& value)
     }
     showMessage(value.message);
     payTo->setText(value.address);
-    updateLabel(value.address);
     showAmount(value);
 }
 
