@@ -194,10 +194,9 @@ class QuicklockTest(framework.NodeTest):
         self.assertEqual(len(self.notified.read_text().split()), 3)
 
         net.spork("SPORK_2_QUICKLOCK_ENABLED", 4070908800)
-        self.assertRPCError(-25, "Not a valid Quicklock", payer.sendrawtransaction,
-                            self.spend(self.old_coin(), self.address), False, True)
-        txid = payer.quicklocktoaddress(self.address, 1)
-        self.assertEqual(payer.getrawmempool(), [txid])
+        txids = [payer.sendrawtransaction(self.spend(self.old_coin(), self.address), False, True),
+                 payer.quicklocktoaddress(self.address, 1)]
+        self.assertCountEqual(payer.getrawmempool(), txids)
 
 
 if __name__ == "__main__":

@@ -7,6 +7,7 @@
 #include "keys/address.h"
 #include "mempool/txmempool.h"
 #include "messages/lockhooks.h"
+#include "quicklock/quicklock.h"
 #include "rpc/commands/node/connman.h"
 #include "rpc/json/txjson.h"
 #include "rpc/protocol.h"
@@ -326,7 +327,7 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
             "2. allowhighfees    (boolean, optional, default=false) Send it even with a fee that "
             "looks like a mistake\n"
             "3. quicklock        (boolean, optional, default=false) Ask the masternodes to lock it "
-            "at once, unless it waits in the memory pool already\n"
+            "at once, unless it waits in the memory pool already or locks are switched off\n"
             "\nResult:\n"
             "\"hex\"    (string) The transaction id\n"
             "\nExamples:\n" +
@@ -349,7 +350,7 @@ static UniValue sendrawtransaction(const UniValue& params, bool fHelp)
     CConnman& connman = EnsureConnman();
     // Sent again, a transaction that waits in the pool only goes out once more.
     if (!mempool.exists(txid)) {
-        if (lock) {
+        if (lock && quicklock.IsAvailable()) {
             SubmitLockRequest(tx, allowHighFees, connman);
         } else {
             SubmitToPool(tx, allowHighFees);
