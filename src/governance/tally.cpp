@@ -74,6 +74,12 @@ bool CGovernanceObject::ProcessVote(CNode* from, const CGovernanceVote& vote,
         caches.cacheInvalidVotes.Insert(vote.GetHash(), vote);
         return false;
     }
+    if (!mnodeman.AddGovernanceVote(masternode, hash)) {
+        exception =
+            Refusal(Log::DEBUG_ONLY, "Unable to add governance vote" + vote.DescribeOrigin(),
+                    GOVERNANCE_EXCEPTION_PERMANENT_ERROR);
+        return false;
+    }
     RecordVote(vote, caches);
     return true;
 }

@@ -147,6 +147,7 @@ void CGovernanceManager::EraseObject(GovernanceObjectMap::iterator entry)
 {
     const auto& [hash, object] = *entry;
     LogPrintMessage("CGovernanceManager::UpdateCachesAndClean -- erase obj %s\n", hash.ToString());
+    mnodeman.RemoveGovernanceObject(hash);
     for (const CGovernanceVote& vote : object.GetVoteFile().GetVotes()) {
         votes.cacheVoteToObject.Erase(vote.GetHash());
     }

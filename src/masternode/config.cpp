@@ -1,5 +1,6 @@
 #include "masternode/config.h"
 
+#include "keys/address.h"
 #include "masternode/rules.h"
 #include "net/netbase.h"
 #include "primitives/transaction.h"
@@ -103,8 +104,7 @@ bool CMasternodeConfig::read(std::istream& lines, std::string& strErrorText)
         std::string alias, address, key, txHash, index;
         if (!(fields >> alias) || alias.starts_with('#')) continue;
         // Aliases are shown, so none may be a private key.
-        static const std::regex secret("[[:alnum:]]{48}");
-        if (std::regex_search(alias, secret) || !(fields >> address >> key >> txHash >> index)) {
+        if (CQuenarySecret().SetString(alias) || !(fields >> address >> key >> txHash >> index)) {
             strErrorText = _("Could not parse masternode.conf") + Quote(number, line);
             return false;
         }

@@ -367,6 +367,16 @@ void CMasternode::DecreasePoSeScore()
     if (nPoSeScore < MN_POSE_BAN_MAX_SCORE && !IsPoSeVerified()) --nPoSeScore;
 }
 
+void CMasternode::AddGovernanceVote(const uint256& hash)
+{
+    ++mapVotedGovernanceObjects[hash];
+}
+
+void CMasternode::RemoveGovernanceObject(const uint256& hash)
+{
+    mapVotedGovernanceObjects.erase(hash);
+}
+
 void CMasternode::FlagGovernanceItemsAsDirty() const
 {
     mnodeman.AddDirtyVoter(vin.prevout);

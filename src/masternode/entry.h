@@ -50,6 +50,16 @@ struct masternode_info_t {
     CScript GetPayee() const;
 };
 
+// How often a masternode voted on each governance object. Only earlier versions ask, when they read
+// the file. A newly made copy starts empty; assignment and moving keep it.
+struct GovernanceVoteCounts : std::map<uint256, int32_t> {
+    GovernanceVoteCounts() = default;
+    GovernanceVoteCounts(const GovernanceVoteCounts&) : map() {}
+    GovernanceVoteCounts(GovernanceVoteCounts&&) = default;
+    GovernanceVoteCounts& operator=(const GovernanceVoteCounts&) = default;
+    GovernanceVoteCounts& operator=(GovernanceVoteCounts&&) = default;
+};
+
 class CMasternode : public masternode_info_t
 {
 public:
@@ -81,6 +91,7 @@ public:
     int32_t nPoSeBanUntilHeight = 0;
     bool fMixingAllowed = true;
     bool fTestEntry = false;  // the check does not look at the chain
+    GovernanceVoteCounts mapVotedGovernanceObjects;
 
     // Enabled, of our protocol and dated now.
     CMasternode();
@@ -152,6 +163,8 @@ public:
 
     // --- Governance ---
 
+    void AddGovernanceVote(const uint256& hash);
+    void RemoveGovernanceObject(const uint256& hash);
     // Has its votes counted anew: they no longer count, or count again.
     void FlagGovernanceItemsAsDirty() const;
     // 0 stands for now.
@@ -160,13 +173,12 @@ public:
     // The record in the cache file.
     SERIALIZATION_OP
     {
-        std::map<uint256, int32_t> mapVotedGovernanceObjects;  // earlier versions counted votes
         READ_WRITE(self.vin, self.addr, self.pubKeyCollateralAddress, self.pubKeyMasternode,
                    self.lastPing, self.vchSig, self.sigTime, self.nLastUbq, self.nLastCheckTime,
                    self.nLastPaidTime, self.nTimeLastWatchdogVote, self.nState,
                    self.collateralConfBlockHash, self.nLastPaidBlock, self.nProtocolVersion,
                    self.nPoSeScore, self.nPoSeBanUntilHeight, self.fMixingAllowed, self.fTestEntry,
-                   mapVotedGovernanceObjects);
+                   self.mapVotedGovernanceObjects);
         if constexpr (action.ForRead()) self.FinishReading();
     }
 

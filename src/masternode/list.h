@@ -119,6 +119,8 @@ public:
     // blocks.
     void UpdateLastPaid(const CBlockIndex* pindex);
 
+    bool AddGovernanceVote(const COutPoint& outpoint, const uint256& hashObject);
+    void RemoveGovernanceObject(const uint256& hashObject);
     // The entries that came, left or have a new key.
     void AddDirtyVoter(const COutPoint& outpoint);
     std::set<COutPoint> GetAndClearDirtyVoters();

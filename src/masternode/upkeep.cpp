@@ -344,6 +344,20 @@ void CMasternodeMan::UpdateLastPaid(const CBlockIndex* pindex)
     }
 }
 
+bool CMasternodeMan::AddGovernanceVote(const COutPoint& outpoint, const uint256& hashObject)
+{
+    LOCK(cs);
+    CMasternode* pmn = Find(outpoint);
+    if (pmn) pmn->AddGovernanceVote(hashObject);
+    return pmn != nullptr;
+}
+
+void CMasternodeMan::RemoveGovernanceObject(const uint256& hashObject)
+{
+    LOCK(cs);
+    for (auto& [outpoint, mn] : mapMasternodeEntries) mn.RemoveGovernanceObject(hashObject);
+}
+
 void CMasternodeMan::AddDirtyVoter(const COutPoint& outpoint)
 {
     LOCK(cs);

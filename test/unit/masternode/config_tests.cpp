@@ -57,7 +57,7 @@ TEST(MasternodeConfig, NamesEntriesOfWhichOnlyOneCanRun)
 
 TEST(MasternodeConfig, ErrorsQuoteTheLineWithoutItsKey)
 {
-    const std::string key = "9TuvWxYzabcdefghijkmnopqrstuvwxyzABCDEFGHJKLMNPQRST";
+    const std::string key = "XBXHwfXYNd9vj7Td8Q16uyeJDxsa63soLtTHALAADg1Vx5YWVRNr";
     const struct {
         std::string network, text, error;
     } cases[] = {

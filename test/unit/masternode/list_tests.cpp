@@ -106,6 +106,10 @@ TEST_F(ListTest, CacheBodyBringsEverythingBack)
                   std::string(24, '\0'));
 
     const TestMasternode& mn = masternodes.Add();
+    const uint256 kept = uint256S("01"), dropped = uint256S("02");
+    mnodeman.AddGovernanceVote(mn.outpoint, kept);
+    mnodeman.AddGovernanceVote(mn.outpoint, dropped);
+    mnodeman.RemoveGovernanceObject(dropped);
     mnodeman.AllowMixing(mn.outpoint);
     mnodeman.UbegUpdate(&peer.node, masternodes.connman);
     peer.Send("mnp", mn.Ping(600));
