@@ -1,8 +1,9 @@
 #include "connections/relay.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
-#include <set>
+#include <ranges>
 
 #include "connections/connman.h"
 #include "connections/servicehooks.h"
@@ -14,7 +15,6 @@
 namespace
 {
 constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
-constexpr int64_t TAKEN_OFFER_TIME = 10 * 60;
 // A peer can take and refuse a payment all the time, and the wallet stores each change. After so
 // many it stays unsent.
 constexpr int MAX_REFUSALS = 10000;
@@ -31,9 +31,9 @@ std::deque<std::pair<int64_t, CInv>> vRelayExpiration;  // one for every call
 CCriticalSection cs_offers;
 struct Offer {
     uint64_t number;
-    std::set<NodeId> takers;  // peers that asked for it and did not refuse it
-    int64_t nEnd = 0;         // in seconds, while there are any
-    int64_t nRefusals = 0;    // of the last taker
+    // Peers that asked for it and did not refuse it, and whether this node chose them.
+    std::map<NodeId, bool> takers;
+    int64_t nRefusals = 0;  // of the last taker
 };
 std::map<uint256, Offer> offers;
 uint64_t nOffers = 0;
@@ -92,14 +92,13 @@ void OfferTransaction(const uint256& txid)
     if (offers.try_emplace(txid, nOffers).second) ++nOffers;
 }
 
-bool NoteTaker(const uint256& txid, NodeId peer)
+bool NoteTaker(const uint256& txid, const CNode& peer)
 {
     LOCK(cs_offers);
     const auto found = offers.find(txid);
     if (found == offers.end()) return true;
     Offer& offer = found->second;
-    if (offer.takers.empty()) offer.nEnd = GetSteadyTime() + TAKEN_OFFER_TIME;
-    offer.takers.insert(peer);
+    offer.takers.emplace(peer.id, IsChosen(peer));
     return offer.nRefusals < MAX_REFUSALS;
 }
 
@@ -114,31 +113,24 @@ bool NoteRefusal(const uint256& txid, NodeId peer)
     return true;
 }
 
-std::vector<CInv> GetOffersFor(CNode& peer, bool fNew)
+std::vector<CInv> GetOffersFor(CNode& peer)
 {
     std::map<uint64_t, uint256> inOrder;
     {
         LOCK(cs_offers);
-        std::erase_if(offers, [now = GetSteadyTime()](const auto& entry) {
-            const Offer& offer = entry.second;
-            return !offer.takers.empty() && now >= offer.nEnd;
-        });
+        std::erase_if(offers, [](const auto& entry) { return !mempool.exists(entry.first); });
         for (const auto& [txid, offer] : offers) {
             const auto& takers = offer.takers;
             const bool fHears =
-                fNew ? takers.size() < 2 && !takers.contains(peer.id) : takers.empty();
+                takers.empty() || (IsChosen(peer) && !takers.contains(peer.id) &&
+                                   std::ranges::count(std::views::values(takers), true) < 2);
             if (fHears) inOrder.emplace(offer.number, txid);
         }
     }
     std::vector<CInv> items;
     for (const auto& [number, txid] : inOrder) {
         const CTransactionPtr tx = mempool.get(txid);
-        if (!tx) {
-            LOCK(cs_offers);
-            offers.erase(txid);
-        } else if (WantsToHearOf(*tx, peer)) {
-            items.push_back(PrepareRelay(*tx));
-        }
+        if (tx && WantsToHearOf(*tx, peer)) items.push_back(PrepareRelay(*tx));
     }
     return items;
 }

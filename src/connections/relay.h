@@ -12,15 +12,21 @@ void RememberRelayed(const CInv& inv, CDataStream payload);
 // Null when it is not there. Peers ask by the item that was announced to them.
 std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv);
 
+// Whether this node chose the peer itself. Callers and masternodes may only want to know who pays.
+inline bool IsChosen(const CNode& peer)
+{
+    return !peer.fInbound && !peer.fMasternode;
+}
+
 // A transaction that this node itself brings to the network, and that waits in the pool. An
 // announcement is lost when no peer hears it, so this one is repeated until a peer asks for the
-// transaction. That peer may pass on nothing, so for ten minutes new ones hear of it, too, until
-// another has it.
+// transaction. That peer may pass on nothing, so those that this node chose itself hear of it until
+// two of them have it.
 void OfferTransaction(const uint256& txid);
 // A peer asked for the transaction or announced it. False when so many refused it before that it
 // does not count as sent.
-bool NoteTaker(const uint256& txid, NodeId peer);
+bool NoteTaker(const uint256& txid, const CNode& peer);
 // It refuses it after all. True when no other has taken it.
 bool NoteRefusal(const uint256& txid, NodeId peer);
 // What the peer is to hear of, in the order of the offers.
-std::vector<CInv> GetOffersFor(CNode& peer, bool fNew);
+std::vector<CInv> GetOffersFor(CNode& peer);

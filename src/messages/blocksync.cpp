@@ -274,7 +274,7 @@ bool HandleInv(PeerMessage& message)
         } else if (!fHave && !fImporting && !fReindex && !IsFarBehind()) {
             itemRequests.Add(from, inv);
         }
-        if (NoteTaker(inv.hash, from.id)) GetMainSignals().Inventory(inv.hash);
+        if (NoteTaker(inv.hash, from)) GetMainSignals().Inventory(inv.hash);
     }
     fAnnouncementsSeen |= fAnnouncements;
     if (!blocks.hashNewBlock.IsNull()) {

@@ -145,7 +145,7 @@ void ProcessGetData(CNode* pfrom, CConnman& connman, const std::atomic<bool>& fI
             notFound.push_back(inv);
             continue;
         }
-        if (NoteTaker(inv.hash, pfrom->id)) GetMainSignals().Inventory(inv.hash);
+        if (NoteTaker(inv.hash, *pfrom)) GetMainSignals().Inventory(inv.hash);
     }
     pfrom->nRequestsWaiting = requests.size();
     if (!notFound.empty()) {

@@ -40,8 +40,6 @@ constexpr int64_t MAX_ONE_SHOT_TIME = 10 * AVG_ADDRESS_BROADCAST_INTERVAL * SECO
 // Peers pass over what they hear while they are catching up. The other peers have asked long
 // before.
 constexpr int64_t OFFER_INTERVAL = 10 * SECOND;
-// So long a peer counts as new. It may be catching up at first.
-constexpr int64_t NEW_PEER_TIME = 120 * SECOND;
 
 constexpr size_t MAX_ADDR_IN_MESSAGE = 1000;
 constexpr size_t MAX_BLOCKS_BY_HEADERS = 8;
@@ -354,10 +352,12 @@ void Sending::SendInventory()
     }
 }
 
-static bool WasAnnounced(CNode& peer, const uint256& txid)
+// Or is about to be: announced twice, it would tell who pays.
+static bool WasAnnounced(CNode& peer, const CInv& inv)
 {
     LOCK(peer.cs_inventory);
-    return peer.filterInventoryKnown.contains(txid);
+    return peer.filterInventoryKnown.contains(inv.hash) ||
+           std::ranges::count(peer.vInventoryToSend, inv) > 0;
 }
 
 static bool IsOriginSecret(const uint256& txid)
@@ -371,13 +371,11 @@ void Sending::RepeatOffers()
 {
     if (now < state->nNextOffers) return;
     state->nNextOffers = now + OFFER_INTERVAL;
-    // Callers and masternodes may only want to know who pays.
-    const bool fNew = !to.fInbound && !to.fMasternode && now < to.nTimeConnected + NEW_PEER_TIME;
     std::vector<CInv> items;
-    for (const CInv& inv : GetOffersFor(to, fNew)) {
-        const bool fAnnounced = WasAnnounced(to, inv.hash);
+    for (const CInv& inv : GetOffersFor(to)) {
+        const bool fAnnounced = WasAnnounced(to, inv);
         // Who only passes it on tells all peers once, and none that come later.
-        if ((fAnnounced || !fNew) && IsOriginSecret(inv.hash)) continue;
+        if ((fAnnounced || !IsChosen(to)) && IsOriginSecret(inv.hash)) continue;
         if (!fAnnounced) {
             to.PushInventory(inv);
             continue;

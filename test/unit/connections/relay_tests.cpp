@@ -116,12 +116,13 @@ TEST_F(RelayTest, AnnouncesOtherItemsByProtocolVersion)
 TEST_F(RelayTest, WhatIsRefusedAllTheTimeStaysUnsent)
 {
     const uint256 txid = uint256S("35");
-    EXPECT_TRUE(NoteTaker(txid, 1)) << "it is not on offer";
+    const CNode peer(1, NODE_NETWORK, 0, INVALID_SOCKET, CAddress());
+    EXPECT_TRUE(NoteTaker(txid, peer)) << "it is not on offer";
     OfferTransaction(txid);
-    EXPECT_TRUE(NoteTaker(txid, 1));
+    EXPECT_TRUE(NoteTaker(txid, peer));
     for (int i = 0; i < 10001; ++i) {
-        ASSERT_TRUE(NoteRefusal(txid, 1));
-        NoteTaker(txid, 1);
+        ASSERT_TRUE(NoteRefusal(txid, peer.id));
+        NoteTaker(txid, peer);
     }
-    EXPECT_FALSE(NoteTaker(txid, 2));
+    EXPECT_FALSE(NoteTaker(txid, peer));
 }

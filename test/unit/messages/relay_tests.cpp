@@ -196,13 +196,17 @@ TEST_F(RelayTest, ForAMinuteNothingTellsWhoPays)
     EXPECT_EQ(Announced(*sender), Items({payment}));
 }
 
-TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldAtOnceToAnOutboundPeer)
+TEST_F(RelayTest, WhatOnlyCallersHaveTakenIsToldAtOnceToAnOutboundPeer)
 {
     const CTransaction payment = Payment();
     TestChain::ForceIntoPool(payment);
     OfferTransaction(payment.GetHash());
-    sender->Send("getdata", Items({payment}));
-    sender->Receive("tx");
+    const auto fetch = [&](TestPeer& peer) {
+        peer.Send("getdata", Items({payment}));
+        peer.Receive("tx");
+    };
+    fetch(*sender);
+    fetch(*listener);
 
     const auto callAnother = [&] {
         TestListener server;
@@ -212,14 +216,15 @@ TEST_F(RelayTest, WhatOnlyACallerHasTakenIsToldAtOnceToAnOutboundPeer)
         return called;
     };
     EXPECT_EQ(Announced(*callAnother()), Items({payment}));
-    listener->Send("getdata", Items({payment}));
-    listener->Receive("tx");
-    EXPECT_FALSE(callAnother()->TryReceive("inv")) << "two have it";
-    SetMockTime(GetTime() + 60);
+    SetMockTime(GetTime() + 700);
     const auto caller = node.Connect({}, true);
     EXPECT_FALSE(caller->TryReceive("inv")) << "it may only want to know who pays";
-    SetMockTime(GetTime() + 600);
-    EXPECT_FALSE(callAnother()->TryReceive("inv"));
+    for (int i = 0; i < 2; ++i) {
+        const auto late = callAnother();
+        EXPECT_EQ(Announced(*late), Items({payment}));
+        fetch(*late);
+    }
+    EXPECT_FALSE(callAnother()->TryReceive("inv")) << "two have it";
 }
 
 TEST_F(RelayTest, APeerThatLeavesOrHasNothingPassesTheRequestOn)
