@@ -171,7 +171,7 @@ void TellOwner()
     uiInterface.NotifyAlertChanged(uint256(), CHANGE_UPDATED);
     if (warning.empty()) return;
     LogPrintMessage("%s\n", warning);
-    if (isLeft) AlertNotify(warning);
+    AlertNotify(warning);
 }
 
 void AlertNotify(const std::string& warning)

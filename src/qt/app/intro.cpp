@@ -46,17 +46,11 @@ QLabel* Paragraph(const char* name, const QString& text = {})
     return label;
 }
 
-// True when the directory's disk is missing, also if its empty mount point is there.
-bool IsOutOfReach(const QString& directory)
-{
-    return QDir(directory).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System |
-                                   QDir::NoDotAndDotDot);
-}
-
-// True when the program has been at home there. Each start sees to it that the first one exists.
+// True when the program has been at home there. Without its disk, a directory is missing, an empty
+// mount point, or one with other files.
 bool IsDataDirectory(const QString& directory)
 {
-    return !QDir(directory).entryList({"kova.conf", "wallet.dat"}).isEmpty();
+    return !QDir(directory).entryList({"kova.conf", "wallet.dat", "blocks", "testnet3"}).isEmpty();
 }
 
 // Gives the place of the answer. Return chooses the first, Escape the last.
@@ -82,12 +76,13 @@ enum class Answer { USE, CHOOSE, QUIT };
 // is made before the user has said so.
 Answer AskAboutMissing(const QString& directory)
 {
-    while (IsOutOfReach(directory)) {
+    while (!IsDataDirectory(directory)) {
         const int answer =
             Ask(QMessageBox::Warning,
-                Intro::tr("The data directory \"%1\" is missing or empty. Your wallet is there. If "
-                          "the directory is on another disk, connect that disk and try again. "
-                          "Another directory begins with a new, empty wallet.")
+                Intro::tr(
+                    "The files of the data directory \"%1\" are missing. Your wallet is there. If "
+                    "the directory is on another disk, connect that disk and try again. "
+                    "Another directory begins with a new, empty wallet.")
                     .arg(directory),
                 {Intro::tr("Try again"), Intro::tr("Choose another directory"), Intro::tr("Quit")});
         if (answer != 0) return answer == 1 ? Answer::CHOOSE : Answer::QUIT;
@@ -141,11 +136,11 @@ bool Intro::pickDataDirectory()
     }
     if (choose) {
         Intro intro;
-        if (!IsOutOfReach(dataDir)) intro.setDataDirectory(dataDir);
+        if (IsDataDirectory(dataDir)) intro.setDataDirectory(dataDir);
         if (!intro.runUntilCreated()) return false;
         // The next start may have another working directory.
         dataDir = QDir::current().filePath(intro.getDataDirectory());
-        if (!chosen.isEmpty() && IsOutOfReach(chosen)) missing << chosen;
+        if (!chosen.isEmpty() && !IsDataDirectory(chosen)) missing << chosen;
         missing.removeAll(dataDir);
         missing.removeDuplicates();
         settings.setValue(OptionsModel::MISSING_DATA_DIRS_KEY, missing);

@@ -4,6 +4,8 @@
 
 #include <boost/algorithm/string/replace.hpp>
 
+#include <algorithm>
+#include <iterator>
 #include <string_view>
 #include <utility>
 
@@ -73,38 +75,27 @@ bool Split(std::vector<Word>& words, const std::string& line)
     return true;
 }
 
-// The command with secrets whose name begins the line; the longest of several.
-const CRPCCommand* FindSecretive(const std::string& text)
+// Whether one is the other with a typing error: of their letters, in any order, two at most differ.
+bool AreAlike(std::string one, std::string other)
 {
-    const CRPCCommand* found = nullptr;
-    for (const std::string& name : tableRPC.listCommands()) {
-        if (text.starts_with(name) && tableRPC[name]->words.secret >= 0) found = tableRPC[name];
-    }
-    return found;
+    std::ranges::sort(one);
+    std::ranges::sort(other);
+    std::string odd;
+    std::ranges::set_symmetric_difference(one, other, std::back_inserter(odd));
+    return odd.size() <= 2;
 }
 
-// Whether the name is a command's, or begins like one but unlike those that take secrets. Two
-// letters are like theirs, four like another's, since a passphrase can begin with any word.
-bool IsHarmless(const std::string& name)
+// The command of that name, or the one that is meant if it is mistyped; rather one with secrets.
+const CRPCCommand* FindCommand(const std::string& name)
 {
-    if (tableRPC[name]) return true;
-    bool found = false;
-    for (const std::string& command : tableRPC.listCommands()) {
-        const auto beginsAlike = [&](size_t letters) {
-            return command.substr(0, letters) == name.substr(0, letters);
-        };
-        if (tableRPC[command]->words.secret >= 0 && beginsAlike(2)) return false;
-        found |= beginsAlike(4);
+    constexpr size_t SHORTEST = 7;  // less is like many a word that begins a passphrase
+    const CRPCCommand* found = tableRPC[name];
+    if (found || name.size() < SHORTEST) return found;
+    for (const std::string& other : tableRPC.listCommands()) {
+        const CRPCCommand* const command = tableRPC[other];
+        if ((!found || command->words.secret >= 0) && AreAlike(name, other)) found = command;
     }
     return found;
-}
-
-bool HasSecret(const CRPCCommand& command, const std::string& line)
-{
-    if (Simplified(line) == command.name) return false;
-    std::vector<std::string> words;
-    return !parseCommandLine(words, line) || Simplified(words[0]) != command.name ||
-           words.size() > static_cast<size_t>(command.words.secret) + 1;
 }
 }  // namespace
 
@@ -134,12 +125,17 @@ bool AltersNewPassphrase(const std::string& line)
 std::optional<std::string> ConcealedCommand(const std::string& line)
 {
     const std::string text = Simplified(line);
-    const CRPCCommand* const command = FindSecretive(text);
-    if (command && HasSecret(*command, line)) {
-        // After a space, the mark would be taken for the passphrase when the line is recalled.
-        return std::string(command->name) + "(\xE2\x80\xA6)";
+    if (text.empty()) return std::nullopt;
+    const std::string name = text.substr(0, text.find_first_of(" (=,:"));
+    const CRPCCommand* const command = FindCommand(name);
+    if (command) {
+        const int secret = command->words.secret;
+        std::vector<std::string> words;
+        if (secret < 0 || (parseCommandLine(words, line) && Simplified(words[0]) == name &&
+                           words.size() <= static_cast<size_t>(secret) + 1)) {
+            return std::nullopt;
+        }
     }
-    // It may be a command with a secret whose name is mistyped.
-    const std::string name = text.substr(0, text.find_first_of(" (=,:", 1));
-    return name.empty() || IsHarmless(name) ? std::nullopt : std::optional(name);
+    // After a space, the mark would be taken for the passphrase when the line is recalled.
+    return (command ? name : "") + "(\xE2\x80\xA6)";
 }

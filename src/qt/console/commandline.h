@@ -14,7 +14,6 @@ bool parseCommandLine(std::vector<std::string>& words, const std::string& line);
 // between double quotes may go: a quote is written so there.
 bool AltersNewPassphrase(const std::string& line);
 
-// What is shown and remembered in place of a line that holds a passphrase or a key; nothing for
-// other lines. It also knows such a line when it is mistyped: only the first word is left, unless
-// that begins like commands without secrets. Entered again, it runs nothing.
+// What is shown and remembered in place of a line that holds a passphrase or a key, also when its
+// command is mistyped or missing; nothing for other lines. Entered again, it runs nothing.
 std::optional<std::string> ConcealedCommand(const std::string& line);

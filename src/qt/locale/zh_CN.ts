@@ -1523,8 +1523,8 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>(需要 %1 GB)</translation>
     </message>
     <message>
-        <source>The data directory &quot;%1&quot; is missing or empty. Your wallet is there. If the directory is on another disk, connect that disk and try again. Another directory begins with a new, empty wallet.</source>
-        <translation>数据目录“%1”不存在或为空。您的钱包就在那里。如果该目录位于另一个磁盘上，请连接该磁盘后重试。选择其他目录将从一个新的空钱包开始。</translation>
+        <source>The files of the data directory &quot;%1&quot; are missing. Your wallet is there. If the directory is on another disk, connect that disk and try again. Another directory begins with a new, empty wallet.</source>
+        <translation>数据目录“%1”中的文件缺失。您的钱包就在那里。如果该目录位于另一个磁盘上，请连接该磁盘后重试。选择其他目录将从一个新的空钱包开始。</translation>
     </message>
     <message>
         <source>Try again</source>

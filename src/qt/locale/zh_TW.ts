@@ -1523,8 +1523,8 @@ Candy cannot be taken back, not even what nobody claims.</source>
         <translation>(需要 %1 GB)</translation>
     </message>
     <message>
-        <source>The data directory &quot;%1&quot; is missing or empty. Your wallet is there. If the directory is on another disk, connect that disk and try again. Another directory begins with a new, empty wallet.</source>
-        <translation>資料目錄「%1」不存在或為空。您的錢包就在那裡。如果該目錄位於另一個磁碟上，請連接該磁碟後重試。選擇其他目錄將從一個新的空錢包開始。</translation>
+        <source>The files of the data directory &quot;%1&quot; are missing. Your wallet is there. If the directory is on another disk, connect that disk and try again. Another directory begins with a new, empty wallet.</source>
+        <translation>資料目錄「%1」中的檔案缺失。您的錢包就在那裡。如果該目錄位於另一個磁碟上，請連接該磁碟後重試。選擇其他目錄將從一個新的空錢包開始。</translation>
     </message>
     <message>
         <source>Try again</source>

@@ -76,20 +76,27 @@ TEST(CommandLine, ConcealsSecretsAlsoWhenMistyped)
     }
 }
 
-TEST(CommandLine, OnlyTheFirstWordIsLeftWhereACommandWithSecretsMayBeMistyped)
+TEST(CommandLine, ConcealsWhatMayBeASecretWithoutItsCommand)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"walletpasphrase secret 600", "walletpasphrase"},
-        {"  'WaletPassphrase secret 600", "waletpassphrase"},
-        {"walletpasphrase(\"secret\",600)", "walletpasphrase"},
-        {"wallet passphrase secret 600", "wallet"},
-        {"awlletpassphrase secret 600", "awlletpassphrase"},
-        {"> walletpassphrase secret 600", ">"},
-        {"return the secret", "return"},
+        {"walletpasphrase secret 600", "walletpasphrase(…)"},
+        {"  'WaletPassphrase secret 600", "waletpassphrase(…)"},
+        {"awlletpassphrase(\"secret\",600)", "awlletpassphrase(…)"},
+        {"keypass setpassphrase secret", "keypass(…)"},
+        {"importprvkey secret", "importprvkey(…)"},
+        {"signmessagewithprivkey secret text", "(…)"},
+        {"wallet passphrase secret 600", "(…)"},
+        {"walletpassphrasesecret 600", "(…)"},
+        {"> walletpassphrase secret 600", "(…)"},
+        {"(secret)", "(…)"},
+        {"secret", "(…)"},
+        {"general secret master", "(…)"},
+        {"love secret", "(…)"},
+        {"(…)", "(…)"},
     };
     for (const auto& [line, shown] : cases) EXPECT_EQ(ConcealedCommand(line), shown) << line;
     for (const char* line : {"sendtoadress yLKS 12.5 \"rent may\"", "SignMessage yLKS text",
-                             "get'info' 1", "getblock 'open", "  "}) {
+                             "gteblock 00ff", "get'info' 1", "getblock 'open", "  "}) {
         EXPECT_EQ(ConcealedCommand(line), std::nullopt) << line;
     }
 }

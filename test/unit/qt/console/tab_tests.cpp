@@ -61,13 +61,13 @@ QString Repeated(const char* text, int times)
 
 TEST_F(Console, RemembersFiftyDifferentLinesUntilCleared)
 {
-    for (int number = 0; number <= 50; ++number) enter(QString::number(number));
-    enter("7");
+    for (int number = 0; number <= 50; ++number) enter("help " + QString::number(number));
+    enter("help 7");
     enter("");
-    EXPECT_EQ(after(Qt::Key_Up), "7");
-    EXPECT_EQ(after(Qt::Key_Up), "50");
-    EXPECT_EQ(after(Qt::Key_Up, 60), "1");
-    EXPECT_EQ(after(Qt::Key_Down, 6), "8");
+    EXPECT_EQ(after(Qt::Key_Up), "help 7");
+    EXPECT_EQ(after(Qt::Key_Up), "help 50");
+    EXPECT_EQ(after(Qt::Key_Up, 60), "help 1");
+    EXPECT_EQ(after(Qt::Key_Down, 6), "help 8");
     EXPECT_EQ(after(Qt::Key_Down, 60), "");
 
     press("clearButton");
@@ -83,7 +83,8 @@ TEST_F(Console, ShowsLinesLetterForLetterButNoSecret)
     enter("walletpasphrase secret 5");
     QTest::keyClicks(line, "walletpassphrase secret 5");
     QTest::keyClick(line, Qt::Key_Return);
-    EXPECT_EQ(copyAll(), welcome + "\nhelp <b>a</b>  &amp;\nwalletpasphrase\nwalletpassphrase(…)");
+    EXPECT_EQ(copyAll(),
+              welcome + "\nhelp <b>a</b>  &amp;\nwalletpasphrase(…)\nwalletpassphrase(…)");
     QTest::keyClick(line, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(line->text(), "");
     EXPECT_EQ(after(Qt::Key_Up), "walletpassphrase(…)");
@@ -125,13 +126,13 @@ TEST_F(Console, TypingAndPastingInTheTranscriptReachTheLine)
 
 TEST_F(Console, FontSizeStaysInItsRangeAndIsStored)
 {
-    enter("kept");
+    enter("help");
     for (int times = 0; times < 40; ++times) press("fontBiggerButton");
     EXPECT_EQ(transcript->font().pointSize(), 40);
     for (int times = 0; times < 40; ++times) press("fontSmallerButton");
     EXPECT_EQ(ConsoleTab().findChild<QPlainTextEdit*>()->font().pointSize(), 4);
-    EXPECT_EQ(copyAll(), welcome + "\nkept");
-    EXPECT_EQ(after(Qt::Key_Up), "kept");
+    EXPECT_EQ(copyAll(), welcome + "\nhelp");
+    EXPECT_EQ(after(Qt::Key_Up), "help");
 }
 
 TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
@@ -162,9 +163,9 @@ TEST_F(Console, LongRepliesEnterBetweenEventsAndStayWhole)
 
     transcript->addRow({ConsoleCategory::Reply, replies[0]});
     press("clearButton");
-    enter("next");
+    enter("help");
     QTest::qWait(20);
-    EXPECT_EQ(copyAll(), welcome + "\nnext");
+    EXPECT_EQ(copyAll(), welcome + "\nhelp");
 }
 
 TEST_F(Console, LinesOfALongReplyShareTheirBlocksAndKeepTheirPlace)

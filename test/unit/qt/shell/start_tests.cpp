@@ -93,9 +93,8 @@ TEST_F(Start, AsksForTheDataDirectoryOnlyWhenItHasTo)
     options({"-choosedatadir", "-datadir=given"});
     EXPECT_EQ(pick({}), "given");
 
-    // The user is asked again for a directory that has become unusable.
     QSettings().setValue("strDataDir", "/proc");
-    EXPECT_EQ(pick({custom}), "asked " + name);
+    EXPECT_EQ(pick({custom}, {"Choose"}), "missing asked " + name);
     EXPECT_EQ(pick({}), name);
 }
 
@@ -108,21 +107,24 @@ TEST_F(Start, NoKeyAloneMakesANewWalletWhenTheDiskIsMissing)
     };
     const QString disk = make("disk"), other = make("other"), unplugged = folder.filePath("x");
     const std::string old = disk.toStdString(), present = other.toStdString();
+    const auto makeWithPhoto = [&] {
+        EXPECT_TRUE(QDir().mkdir(disk) && QFile(disk + "/photo.jpg").open(QFile::WriteOnly));
+    };
     EXPECT_EQ(pick({disk}), "asked " + old);
     for (const bool mountPoint : {false, true}) {
         // As after a move to another home directory.
         if (mountPoint) QSettings().setValue("strDataDirDefault", "/home/before/.kova");
         ASSERT_TRUE(QDir().rename(disk, unplugged));
-        if (mountPoint) QDir().mkdir(disk);
+        if (mountPoint) makeWithPhoto();
         EXPECT_EQ(pick({other}, {"Return", "Return"}), "missing missing missing cancelled");
-        QDir().rmdir(disk);
+        QDir(disk).removeRecursively();
         ASSERT_TRUE(QDir().rename(unplugged, disk));
         EXPECT_EQ(pick({disk}), (mountPoint ? "asked " : "") + old) << "it is still the chosen one";
     }
 
     ASSERT_TRUE(QDir().rename(disk, unplugged));
     EXPECT_EQ(pick({other}, {"Choose"}), "missing asked " + present);
-    ASSERT_TRUE(QDir().mkdir(disk) && QFile(disk + "/photo.jpg").open(QFile::WriteOnly));
+    makeWithPhoto();
     EXPECT_EQ(pick({}), present);
     ASSERT_TRUE(QDir(disk).removeRecursively() && QDir().rename(unplugged, disk));
     EXPECT_EQ(pick({}), "missing cancelled");
