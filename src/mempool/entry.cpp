@@ -31,7 +31,7 @@ uint64_t IndexUsage(const CTransaction& tx)
     const uint64_t forAddress = fAddressIndex || fSpentIndex ? 400 : 0;
     uint64_t usage = tx.vin.size() * forAddress;
     for (const CTxOut& out : tx.vout) {
-        usage += GetPayloadClass(out) ? 600 + 2 * out.vReserve.size() : forAddress;
+        usage += HoldsPlainCoins(out) ? forAddress : 600 + 2 * out.vReserve.size();
     }
     return usage;
 }

@@ -223,6 +223,10 @@ TEST_F(Indexes, TakeTheMemoryThatThePoolCounts)
     app.appDesc.assign(500, 'x');
     const std::pair<const char*, std::function<CTxOut(int)>> kinds[] = {
         {"coins", [](int) { return CTxOut(0, Script()); }},
+        {"a remark",
+         [](int) {
+             return Output(FillTransferKovaData(Header(PAYLOAD_COIN_REMARK), {"For the rent"}));
+         }},
         {"an asset",
          [](int i) {
              return Output(FillCommonData(Header(PAYLOAD_TRANSFER_ASSET), {APP, 1, ""}), Owner(i));

@@ -15,7 +15,6 @@
 #include "validation/disk/flush.h"
 #include "validation/disk/load.h"
 
-#include <initializer_list>
 #include <stdexcept>
 
 static UniValue gettxout(const UniValue& params, bool fHelp)
@@ -77,15 +76,12 @@ static UniValue gettxout(const UniValue& params, bool fHelp)
     UniValue output(UniValue::VOBJ);
     UnspentToJSON(coins.vout[n], coins.nVersion, waiting ? best->nHeight + 1 : coins.nHeight,
                   output, lookups);
-    const auto show = [&](std::initializer_list<const char*> keys) {
-        for (const char* key : keys) {
-            if (output.exists(key)) PushKey(result, key, output[key]);
-        }
-    };
-    show({"value", "unlockedHeight", "reserve", "scriptPubKey"});
-    PushKey(result, "version", coins.nVersion);
-    PushKey(result, "coinbase", coins.fCoinBase);
-    show({"txType", "appId", "assetId", "unspendable"});
+    PushKey(output, "version", coins.nVersion);
+    PushKey(output, "coinbase", coins.fCoinBase);
+    for (const char* key : {"value", "unlockedHeight", "reserve", "scriptPubKey", "version",
+                            "coinbase", "txType", "appId", "assetId", "unspendable"}) {
+        if (output.exists(key)) PushKey(result, key, output[key]);
+    }
     return result;
 }
 
