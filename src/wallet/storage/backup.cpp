@@ -206,9 +206,9 @@ static void DeleteOldBackups(const fs::path& made, const std::string& strFile, i
             LogPrintMessage("Old backup kept for its keys: %s\n", backups[i]);
             continue;
         }
-        // The passphrase is newer than this one and those before it, and may not be what the owner
-        // meant to type.
-        if (present->mapMasterKeys != old->mapMasterKeys) break;
+        // Since then a secret was damaged, or the passphrase changed: it may not be what the owner
+        // meant to type. Those before this one stay as well.
+        if (present->mapMasterKeys != old->mapMasterKeys || !present->HoldsSecretsOf(*old)) break;
         fs::remove(backups[i]);
         LogPrintMessage("Old backup deleted: %s\n", backups[i]);
     }

@@ -148,6 +148,8 @@ TEST_F(BackupTest, AKeyThatWasAlsoImportedEndsNoBackups)
 // The wallet does not hold it, but each copy of the file has its record. A sound one is worth more.
 TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
 {
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
     ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
     const fs::path sound = GetDataDir() / "sound";
     const fs::path stick = GetDataDir() / "stick";
@@ -160,6 +162,8 @@ TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
     ASSERT_FALSE(wallet->HaveKey(pubkey.GetID()));
     for (int night = 0; night < 3; ++night) EXPECT_TRUE(BackupWallet(*wallet, stick)) << night;
     EXPECT_FALSE(BackupWallet(*wallet, sound));
+    ASSERT_TRUE(wallet->AddKeyPubKey(key, pubkey));
+    for (const fs::path& copy : {sound, stick}) EXPECT_TRUE(BackupWallet(*wallet, copy)) << copy;
     SetMiscWarning("");
 }
 
