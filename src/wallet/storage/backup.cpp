@@ -173,7 +173,7 @@ static int64_t BackupTime(const fs::directory_entry& backup)
         const sys_days date = year(y) / month(m) / day(d);
         return duration_cast<seconds>(date.time_since_epoch()).count() + hour * 3600 + minute * 60;
     }
-    return floor<seconds>(backup.last_write_time().time_since_epoch()).count();
+    return floor<seconds>(file_clock::to_sys(backup.last_write_time()).time_since_epoch()).count();
 }
 
 std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& strFile)
