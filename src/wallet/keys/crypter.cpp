@@ -277,11 +277,14 @@ bool CCryptoKeyStore::AddCryptedKey(const CPubKey& vchPubKey,
     return true;
 }
 
-std::vector<unsigned char> CCryptoKeyStore::GetCryptedSecret(const CKeyID& address) const
+bool CCryptoKeyStore::HoldsSecretsOf(const CCryptoKeyStore& other) const
 {
-    LOCK(cs_KeyStore);
-    const auto found = mapCryptedKeys.find(address);
-    return found == mapCryptedKeys.end() ? std::vector<unsigned char>() : found->second.second;
+    LOCK2(cs_KeyStore, other.cs_KeyStore);
+    CHDChain own, chain;
+    GetHDChain(own);
+    other.GetHDChain(chain);
+    return own.GetSeed() == chain.GetSeed() &&
+           std::ranges::includes(mapCryptedKeys, other.mapCryptedKeys);
 }
 
 bool CCryptoKeyStore::HaveKey(const CKeyID& address) const

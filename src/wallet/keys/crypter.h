@@ -113,8 +113,8 @@ public:
     // Takes an encrypted key as it is. The wallet overrides it to write its file, too.
     virtual bool AddCryptedKey(const CPubKey& vchPubKey,
                                const std::vector<unsigned char>& vchCryptedSecret);
-    // Empty for a key that is not encrypted.
-    std::vector<unsigned char> GetCryptedSecret(const CKeyID& address) const;
+    // Whether the seed and the encrypted keys of the other store are here as well, byte for byte.
+    bool HoldsSecretsOf(const CCryptoKeyStore& other) const;
 
     // Encrypts all keys of a plain store. After a failure some are encrypted and all are still
     // there in the clear: the caller gives up this store.

@@ -173,7 +173,7 @@ static int64_t BackupTime(const fs::directory_entry& backup)
         const sys_days date = year(y) / month(m) / day(d);
         return duration_cast<seconds>(date.time_since_epoch()).count() + hour * 3600 + minute * 60;
     }
-    return floor<seconds>(backup.last_write_time().time_since_epoch()).count();
+    return floor<seconds>(file_clock::to_sys(backup.last_write_time()).time_since_epoch()).count();
 }
 
 std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& strFile)
@@ -206,9 +206,9 @@ static void DeleteOldBackups(const fs::path& made, const std::string& strFile, i
             LogPrintMessage("Old backup kept for its keys: %s\n", backups[i]);
             continue;
         }
-        // The passphrase is newer than this one and those before it, and may not be what the owner
-        // meant to type.
-        if (present->mapMasterKeys != old->mapMasterKeys) break;
+        // Since then a secret was damaged, or the passphrase changed: it may not be what the owner
+        // meant to type. Those before this one stay as well.
+        if (present->mapMasterKeys != old->mapMasterKeys || !present->HoldsSecretsOf(*old)) break;
         fs::remove(backups[i]);
         LogPrintMessage("Old backup deleted: %s\n", backups[i]);
     }

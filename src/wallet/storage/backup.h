@@ -31,10 +31,10 @@ std::vector<std::filesystem::path> ListBackups(const std::filesystem::path& dire
 // A line for the user on where there are backups of the wallet; empty when there are none.
 std::string LeadToBackups(const std::filesystem::path& wallet);
 
-// Makes a dated copy, and removes the oldest ones unless they have keys that this one lacks.
-// Without a wallet the named file is copied, which must be sound, unless the newest backup equals
-// it. On failure a warning is something to go on after, an error means that no backup can be made.
-// See nWalletBackups for what the outcome does to later backups.
+// Makes a dated copy, and removes the oldest ones unless they have keys that this one lacks, or are
+// from before a new passphrase. Without a wallet the named file is copied, which must be sound,
+// unless the newest backup equals it. On failure a warning is something to go on after, an error
+// means that no backup can be made. See nWalletBackups for what the outcome does to later backups.
 bool AutoBackupWallet(CWallet* wallet, const std::string& strWalletFile,
                       std::string& strBackupWarning, std::string& strBackupError);
 

@@ -54,24 +54,13 @@ std::unique_ptr<CWallet> ReadKeysOf(const fs::path& file, bool* fSound)
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other)
 {
     LOCK(wallet.cs_wallet);
-    // Each encryption has its own salt, which stays when the passphrase changes.
-    const auto salt = [](const auto& entry) { return entry.second.vchSalt; };
-    const bool fSameForm =
-        std::ranges::equal(wallet.mapMasterKeys, other.mapMasterKeys, {}, salt, salt);
     CHDChain own, chain;
     wallet.GetHDChain(own);
-    if (other.GetHDChain(chain) &&
-        (chain.GetID() != own.GetID() || (fSameForm && chain.GetSeed() != own.GetSeed()))) {
-        return false;
-    }
+    if (other.GetHDChain(chain) && chain.GetID() != own.GetID()) return false;
     std::set<CKeyID> keys;
     other.GetKeys(keys);
-    return std::all_of(keys.begin(), keys.end(), [&](const CKeyID& id) {
-        // Empty for a key that only follows from the seed.
-        const std::vector<unsigned char> secret = other.GetCryptedSecret(id);
-        return wallet.HaveKey(id) &&
-               (!fSameForm || secret.empty() || wallet.GetCryptedSecret(id) == secret);
-    });
+    return std::all_of(keys.begin(), keys.end(),
+                       [&](const CKeyID& id) { return wallet.HaveKey(id); });
 }
 
 // Damaged keys count as not held, but their records are in the wallet's file and in each copy.

@@ -12,8 +12,7 @@ class CWallet;
 // fSound tells whether that is all that the file ever had.
 std::unique_ptr<CWallet> ReadKeysOf(const std::filesystem::path& file, bool* fSound = nullptr);
 
-// Whether the wallet has every key and the seed of the other one. Where both are plain, or from the
-// same encryption, one that differs is damaged in either of them, and counts as missing.
+// Whether the wallet has every key and the seed of the other one.
 bool HoldsKeysOf(const CWallet& wallet, const CWallet& other);
 
 // Whether the file may be the only copy of another wallet, or a newer one of this. True for a

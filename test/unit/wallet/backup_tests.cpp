@@ -148,6 +148,8 @@ TEST_F(BackupTest, AKeyThatWasAlsoImportedEndsNoBackups)
 // The wallet does not hold it, but each copy of the file has its record. A sound one is worth more.
 TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
 {
+    CKey key;
+    ASSERT_TRUE(wallet->GetKey(pubkey.GetID(), key));
     ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
     const fs::path sound = GetDataDir() / "sound";
     const fs::path stick = GetDataDir() / "stick";
@@ -160,6 +162,8 @@ TEST_F(BackupTest, ADamagedKeyEndsNoBackups)
     ASSERT_FALSE(wallet->HaveKey(pubkey.GetID()));
     for (int night = 0; night < 3; ++night) EXPECT_TRUE(BackupWallet(*wallet, stick)) << night;
     EXPECT_FALSE(BackupWallet(*wallet, sound));
+    ASSERT_TRUE(wallet->AddKeyPubKey(key, pubkey));
+    for (const fs::path& copy : {sound, stick}) EXPECT_TRUE(BackupWallet(*wallet, copy)) << copy;
     SetMiscWarning("");
 }
 
@@ -224,15 +228,17 @@ TEST_F(BackupTest, OnlyTheNewestBackupsStay)
     for (const char* day : {"05-14-06", "04-00-00", "03-00-00", "02-00-00"}) {
         ASSERT_TRUE(BackupWallet(*wallet, backups / (std::string("wallet.dat.2018-03-") + day)));
     }
+    // Without a date in its name that of the file counts, so this one is the newest.
+    ASSERT_TRUE(BackupWallet(*wallet, backups / "wallet.dat.mine"));
     SetMockTime(1520258820);  // 2018-03-05 14:07 UTC
-    nWalletBackups = 3;
+    nWalletBackups = 4;
     wallet->keyPool.nKeysLeftSinceAutoBackup = 0;
     EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));
     EXPECT_EQ(warning + error, "");
     EXPECT_EQ(wallet->keyPool.nKeysLeftSinceAutoBackup, 2);
     std::set<std::string> expected = others;
-    expected.insert({"wallet.dat.2018-03-05-14-07", "wallet.dat.2018-03-05-14-06",
-                     "wallet.dat.2018-03-04-00-00"});
+    expected.insert({"wallet.dat.mine", "wallet.dat.2018-03-05-14-07",
+                     "wallet.dat.2018-03-05-14-06", "wallet.dat.2018-03-04-00-00"});
     EXPECT_EQ(Names(backups), expected);
     EXPECT_TRUE(HasKey(backups / "wallet.dat.2018-03-05-14-07"));
     EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));  // in the same minute
@@ -247,7 +253,8 @@ TEST_F(BackupTest, WhatTheWalletHasLostStaysInTheBackups)
             Load();
             ASSERT_TRUE(wallet->EncryptWallet("passphrase"));
         }
-        const std::string kept = encrypted ? "wallet.dat.2001-02-01-00-00" : "wallet.dat.old";
+        const std::string kept =
+            encrypted ? "wallet.dat.2001-02-01-00-00" : "wallet.dat.2001-01-01-00-00";
         fs::create_directories(backups);
         ASSERT_TRUE(BackupWallet(*wallet, backups / kept));
         Close();
