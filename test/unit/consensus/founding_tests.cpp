@@ -19,7 +19,8 @@
 
 namespace
 {
-const std::string NETWORKS[] = {"main", "test", "regtest"};
+const std::string MAIN = "main";
+const std::string NETWORKS[] = {MAIN, "test", "regtest"};
 }  // namespace
 
 TEST(Founding, GenesisBlocksHaveTheirNonces)
@@ -51,7 +52,7 @@ TEST(Founding, KeysAreUsable)
 
 TEST(Founding, ProductionCanBegin)
 {
-    const Consensus::Params& params = Params("main").GetConsensus();
+    const Consensus::Params& params = Params(MAIN).GetConsensus();
     const int start = g_nStartJPOSHeight;
     EXPECT_EQ(start % g_nMasternodeJPosCount, 1) << "nobody is selected for the first block";
     EXPECT_LT(g_nSaveMasternodePayeeHeight, start)
@@ -79,7 +80,7 @@ TEST(Founding, CheckpointsAndMasternodesAreOfThisChain)
             << "mapHeightHash of the network \"" << name << "\" has to begin with {0, \""
             << genesis.ToString() << "\"}, its genesis block";
     }
-    const auto& listed = Params("main").OfficialMasternodes();
+    const auto& listed = Params(MAIN).OfficialMasternodes();
     const int official = std::set<COutPoint>(listed.begin(), listed.end()).size();
     EXPECT_TRUE(official == 0 || official >= g_nMasternodeMinCount)
         << official << " different official masternodes cannot produce alone";
@@ -89,7 +90,7 @@ TEST(Founding, CheckpointsAndMasternodesAreOfThisChain)
 // chain without them they invite anybody to make such blocks.
 TEST(Founding, NoRuleOfAnOldChainIsOpen)
 {
-    const CChainParams& params = Params("main");
+    const CChainParams& params = Params(MAIN);
     const Consensus::Params& consensus = params.GetConsensus();
     const auto& checkpoints = params.Checkpoints().mapHeightHash;
     const int pinned = checkpoints.empty() ? 0 : checkpoints.rbegin()->first;
