@@ -183,6 +183,7 @@ std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& 
     if (!fs::exists(directory, error)) return {};
     for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
         if (entry.path().stem() != strFile || !BeginsLikeWallet(entry)) continue;
+        if (fs::equivalent(entry, GetDataDir() / strFile, error)) continue;  // a link to the wallet
         backups.emplace_back(BackupTime(entry), entry.path());
     }
     std::sort(backups.begin(), backups.end());

@@ -345,7 +345,9 @@ TEST_F(BackupTest, TheFileIsCopiedBeforeItIsOpened)
     EXPECT_TRUE(AutoBackupWallet(nullptr, "none.dat", warning, error));
     EXPECT_TRUE(Names(backups).empty());
 
+    fs::create_symlink(GetDataDir() / "wallet.dat", backups / "wallet.dat.link");  // is no copy
     EXPECT_TRUE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+    fs::remove(backups / "wallet.dat.link");
     ASSERT_EQ(Names(backups).size(), 1u);
     EXPECT_TRUE(HasKey(backups / *Names(backups).begin()));
 }

@@ -333,7 +333,8 @@ static UniValue keepass(const UniValue& params, bool fHelp)
 static const CRPCCommand commands[] = {
     {"wallet", "encryptwallet", encryptwallet, true, {.secret = 0}},
     {"wallet", "keepass", keepass, true, {.secret = 1}, {"genkey", "init"}},
-    {"wallet", "walletlock", walletlock, true},
+    // It takes no secret, but who guesses "walletunlock" types one.
+    {"wallet", "walletlock", walletlock, true, {.secret = 0}},
     {"wallet", "walletpassphrase", walletpassphrase, true, {.json = At(1, 2), .secret = 0}},
     {"wallet", "walletpassphrasechange", walletpassphrasechange, true, {.secret = 0}},
 };

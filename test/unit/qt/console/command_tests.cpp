@@ -82,6 +82,7 @@ TEST(CommandLine, ConcealsWhatMayBeASecretWithoutItsCommand)
         {"walletpasphrase secret 600", "walletpasphrase(…)"},
         {"  'WaletPassphrase secret 600", "waletpassphrase(…)"},
         {"awlletpassphrase(\"secret\",600)", "awlletpassphrase(…)"},
+        {"walletunlock secret 600", "walletunlock(…)"},
         {"keypass setpassphrase secret", "keypass(…)"},
         {"importprvkey secret", "importprvkey(…)"},
         {"signmessagewithprivkey secret text", "(…)"},
