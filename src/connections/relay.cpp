@@ -18,6 +18,8 @@ constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
 // A peer can take and refuse a payment all the time, and the wallet stores each change. After so
 // many it stays unsent.
 constexpr int MAX_REFUSALS = 10000;
+// Callers can come and go by the thousand while a payment waits.
+constexpr size_t MAX_TAKERS = 100;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
 constexpr size_t MAX_RELAY_BYTES = 64'000'000;
@@ -98,7 +100,9 @@ bool NoteTaker(const uint256& txid, const CNode& peer)
     const auto found = offers.find(txid);
     if (found == offers.end()) return true;
     Offer& offer = found->second;
-    offer.takers.emplace(peer.id, IsChosen(peer));
+    if (IsChosen(peer) || offer.takers.size() < MAX_TAKERS) {
+        offer.takers.emplace(peer.id, IsChosen(peer));
+    }
     return offer.nRefusals < MAX_REFUSALS;
 }
 
