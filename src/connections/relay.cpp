@@ -61,7 +61,23 @@ bool WantsToHearOf(const CTransaction& tx, CNode& peer)
     LOCK(peer.cs_filter);
     return peer.pfilter->IsRelevantAndUpdate(tx);
 }
+
+bool IsOfferedTo(CNode& peer, const uint256& txid, const std::map<NodeId, bool>& takers)
+{
+    if (takers.empty()) return true;
+    if (!IsChosen(peer) || takers.contains(peer.id)) return false;
+    const auto nChosen = std::ranges::count(std::views::values(takers), true);
+    // Whoever has it from others asks for nothing, and would learn who pays.
+    return nChosen == 0 || (nChosen == 1 && !WasAnnounced(peer, txid));
+}
 }  // namespace
+
+bool WasAnnounced(CNode& peer, const uint256& txid)
+{
+    LOCK(peer.cs_inventory);
+    return peer.filterInventoryKnown.contains(txid) ||
+           std::ranges::count(peer.vInventoryToSend, txid, &CInv::hash) > 0;
+}
 
 void RememberRelayed(const CInv& inv, CDataStream payload)
 {
@@ -124,11 +140,7 @@ std::vector<CInv> GetOffersFor(CNode& peer)
         LOCK(cs_offers);
         std::erase_if(offers, [](const auto& entry) { return !mempool.exists(entry.first); });
         for (const auto& [txid, offer] : offers) {
-            const auto& takers = offer.takers;
-            const bool fHears =
-                takers.empty() || (IsChosen(peer) && !takers.contains(peer.id) &&
-                                   std::ranges::count(std::views::values(takers), true) < 2);
-            if (fHears) inOrder.emplace(offer.number, txid);
+            if (IsOfferedTo(peer, txid, offer.takers)) inOrder.emplace(offer.number, txid);
         }
     }
     std::vector<CInv> items;
