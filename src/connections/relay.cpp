@@ -18,6 +18,8 @@ constexpr int64_t RELAY_MEMORY = 15 * 60;  // seconds
 // A peer can take and refuse a payment all the time, and the wallet stores each change. After so
 // many it stays unsent.
 constexpr int MAX_REFUSALS = 10000;
+// Callers can come and go by the thousand while a payment waits.
+constexpr size_t MAX_TAKERS = 100;
 // Peers ask within seconds, and what waits for a block is also found in the pool. So a flood of
 // transactions fills no more than this beside the pool.
 constexpr size_t MAX_RELAY_BYTES = 64'000'000;
@@ -59,7 +61,23 @@ bool WantsToHearOf(const CTransaction& tx, CNode& peer)
     LOCK(peer.cs_filter);
     return peer.pfilter->IsRelevantAndUpdate(tx);
 }
+
+bool IsOfferedTo(CNode& peer, const uint256& txid, const std::map<NodeId, bool>& takers)
+{
+    if (takers.empty()) return true;
+    if (!IsChosen(peer) || takers.contains(peer.id)) return false;
+    const auto nChosen = std::ranges::count(std::views::values(takers), true);
+    // Whoever has it from others asks for nothing, and would learn who pays.
+    return nChosen == 0 || (nChosen == 1 && !WasAnnounced(peer, txid));
+}
 }  // namespace
+
+bool WasAnnounced(CNode& peer, const uint256& txid)
+{
+    LOCK(peer.cs_inventory);
+    return peer.filterInventoryKnown.contains(txid) ||
+           std::ranges::count(peer.vInventoryToSend, txid, &CInv::hash) > 0;
+}
 
 void RememberRelayed(const CInv& inv, CDataStream payload)
 {
@@ -98,7 +116,9 @@ bool NoteTaker(const uint256& txid, const CNode& peer)
     const auto found = offers.find(txid);
     if (found == offers.end()) return true;
     Offer& offer = found->second;
-    offer.takers.emplace(peer.id, IsChosen(peer));
+    if (IsChosen(peer) || offer.takers.size() < MAX_TAKERS) {
+        offer.takers.emplace(peer.id, IsChosen(peer));
+    }
     return offer.nRefusals < MAX_REFUSALS;
 }
 
@@ -120,11 +140,7 @@ std::vector<CInv> GetOffersFor(CNode& peer)
         LOCK(cs_offers);
         std::erase_if(offers, [](const auto& entry) { return !mempool.exists(entry.first); });
         for (const auto& [txid, offer] : offers) {
-            const auto& takers = offer.takers;
-            const bool fHears =
-                takers.empty() || (IsChosen(peer) && !takers.contains(peer.id) &&
-                                   std::ranges::count(std::views::values(takers), true) < 2);
-            if (fHears) inOrder.emplace(offer.number, txid);
+            if (IsOfferedTo(peer, txid, offer.takers)) inOrder.emplace(offer.number, txid);
         }
     }
     std::vector<CInv> items;

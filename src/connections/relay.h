@@ -18,10 +18,13 @@ inline bool IsChosen(const CNode& peer)
     return !peer.fInbound && !peer.fMasternode;
 }
 
+// Whether the peer was told of it, or is about to be. Told twice, it may guess who pays.
+bool WasAnnounced(CNode& peer, const uint256& txid);
+
 // A transaction that this node itself brings to the network, and that waits in the pool. An
 // announcement is lost when no peer hears it, so this one is repeated until a peer asks for the
 // transaction. That peer may pass on nothing, so those that this node chose itself hear of it until
-// two of them have it.
+// one of them has it, and new ones until two have it.
 void OfferTransaction(const uint256& txid);
 // A peer asked for the transaction or announced it. False when so many refused it before that it
 // does not count as sent.

@@ -352,14 +352,6 @@ void Sending::SendInventory()
     }
 }
 
-// Or is about to be: announced twice, it would tell who pays.
-static bool WasAnnounced(CNode& peer, const CInv& inv)
-{
-    LOCK(peer.cs_inventory);
-    return peer.filterInventoryKnown.contains(inv.hash) ||
-           std::ranges::count(peer.vInventoryToSend, inv) > 0;
-}
-
 static bool IsOriginSecret(const uint256& txid)
 {
     LOCK(mempool.cs_pool);
@@ -373,7 +365,7 @@ void Sending::RepeatOffers()
     state->nNextOffers = now + OFFER_INTERVAL;
     std::vector<CInv> items;
     for (const CInv& inv : GetOffersFor(to)) {
-        const bool fAnnounced = WasAnnounced(to, inv);
+        const bool fAnnounced = WasAnnounced(to, inv.hash);
         // Who only passes it on tells all peers once, and none that come later.
         if ((fAnnounced || !IsChosen(to)) && IsOriginSecret(inv.hash)) continue;
         if (!fAnnounced) {

@@ -126,3 +126,14 @@ TEST_F(RelayTest, WhatIsRefusedAllTheTimeStaysUnsent)
     }
     EXPECT_FALSE(NoteTaker(txid, peer));
 }
+
+TEST_F(RelayTest, CallersWithoutEndThatTakeAPaymentFillNoMemory)
+{
+    const uint256 txid = uint256S("36");
+    OfferTransaction(txid);
+    for (NodeId id = 0; id < 150; ++id) {
+        NoteTaker(txid, CNode(id, NODE_NETWORK, 0, INVALID_SOCKET, CAddress(), "", true));
+    }
+    for (NodeId id = 0; id < 99; ++id) EXPECT_FALSE(NoteRefusal(txid, id));
+    EXPECT_TRUE(NoteRefusal(txid, 99)) << "later ones are not kept";
+}

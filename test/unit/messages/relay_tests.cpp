@@ -215,14 +215,19 @@ TEST_F(RelayTest, WhatOnlyCallersHaveTakenIsToldAtOnceToAnOutboundPeer)
         called->Handshake();
         return called;
     };
-    EXPECT_EQ(Announced(*callAnother()), Items({payment}));
+    const auto told = callAnother();
+    EXPECT_EQ(Announced(*told), Items({payment}));
     SetMockTime(GetTime() + 700);
     const auto caller = node.Connect({}, true);
     EXPECT_FALSE(caller->TryReceive("inv")) << "it may only want to know who pays";
+    OfferNow(*told);
+    EXPECT_EQ(Announced(*told), Items({payment})) << "it may have been catching up";
     for (int i = 0; i < 2; ++i) {
         const auto late = callAnother();
         EXPECT_EQ(Announced(*late), Items({payment}));
         fetch(*late);
+        OfferNow(*told);
+        EXPECT_FALSE(told->TryReceive("inv")) << "it has it from others, and would learn who pays";
     }
     EXPECT_FALSE(callAnother()->TryReceive("inv")) << "two have it";
 }
