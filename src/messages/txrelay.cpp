@@ -11,7 +11,6 @@
 #include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "keys/pubkey.h"
-#include "mempool/locktime.h"
 #include "mempool/txmempool.h"
 #include "messages/extensions.h"
 #include "messages/handlers.h"
@@ -191,16 +190,10 @@ bool IsDoubleSpend(const CValidationState& state)
            reason == "txlockreq-tx-mempool-conflict";
 }
 
-// Whether a block may hold a lock request that our pool refused, and no peer would punish us for
-// it.
+// Whether no peer would punish us for a lock request that our pool refused.
 bool IsSound(const CTransaction& tx, const CValidationState& state)
 {
     if (IsSenderAtFault(state)) return false;
-    {
-        // Of two owners, one could keep the coin from the other until his own turn has come.
-        LOCK(mempool.cs_pool);
-        if (!CheckSequenceLocks(tx, STANDARD_LOCKTIME_VERIFY_FLAGS)) return false;
-    }
     // The pool stopped at its first objection. A cheat can name another user's coins, and a peer
     // that has no such objection goes on and punishes us for what it finds.
     const int height = chainActive.Height() + 1;

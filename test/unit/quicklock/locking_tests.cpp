@@ -450,19 +450,6 @@ TEST_F(QuicklockTest, VotesGiveNoCoinToWhatItsOwnerDidNotSign)
     chain.Mine(1, {payment});
 }
 
-// Or one of two owners could keep a coin from the other, who may spend it at once.
-TEST_F(QuicklockTest, VotesGiveNoCoinToWhatBlocksMayHoldOnlyLater)
-{
-    CMutableTransaction draft(Request());
-    draft.vin[0].nSequence = 50;
-    const CTransaction early = chain.Sign(draft);
-    SendVotes(early, 1, 6);
-    SendRequest(early);
-    EXPECT_TRUE(chain.Send(Request({0}, 1))) << chain.RejectReason();
-    SendRequest(early);
-    EXPECT_FALSE(quicklock.HasTxLockRequest(early.GetHash()));
-}
-
 TEST_F(QuicklockTest, TwoLocksOnOneCoinAreBothDropped)
 {
     const CTransaction first = Request({0, 1}), second = Request({0});
