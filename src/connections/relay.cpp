@@ -65,10 +65,9 @@ bool WantsToHearOf(const CTransaction& tx, CNode& peer)
 bool IsOfferedTo(CNode& peer, const uint256& txid, const std::map<NodeId, bool>& takers)
 {
     if (takers.empty()) return true;
-    if (!IsChosen(peer) || takers.contains(peer.id)) return false;
-    const auto nChosen = std::ranges::count(std::views::values(takers), true);
     // Whoever has it from others asks for nothing, and would learn who pays.
-    return nChosen == 0 || (nChosen == 1 && !WasAnnounced(peer, txid));
+    const int nEnough = WasAnnounced(peer, txid) ? 1 : 2;
+    return IsChosen(peer) && std::ranges::count(std::views::values(takers), true) < nEnough;
 }
 }  // namespace
 
