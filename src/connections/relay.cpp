@@ -67,7 +67,8 @@ bool IsOfferedTo(CNode& peer, const uint256& txid, const std::map<NodeId, bool>&
     if (takers.empty()) return true;
     // Whoever has it from others asks for nothing, and would learn who pays.
     const int nEnough = WasAnnounced(peer, txid) ? 1 : 2;
-    return IsChosen(peer) && std::ranges::count(std::views::values(takers), true) < nEnough;
+    return IsOrdinaryOutbound(peer) &&
+           std::ranges::count(std::views::values(takers), true) < nEnough;
 }
 }  // namespace
 
@@ -115,8 +116,8 @@ bool NoteTaker(const uint256& txid, const CNode& peer)
     const auto found = offers.find(txid);
     if (found == offers.end()) return true;
     Offer& offer = found->second;
-    if (IsChosen(peer) || offer.takers.size() < MAX_TAKERS) {
-        offer.takers.emplace(peer.id, IsChosen(peer));
+    if (IsOrdinaryOutbound(peer) || offer.takers.size() < MAX_TAKERS) {
+        offer.takers.emplace(peer.id, IsOrdinaryOutbound(peer));
     }
     return offer.nRefusals < MAX_REFUSALS;
 }

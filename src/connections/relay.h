@@ -13,7 +13,7 @@ void RememberRelayed(const CInv& inv, CDataStream payload);
 std::shared_ptr<const CDataStream> FindRelayed(const CInv& inv);
 
 // Whether this node chose the peer itself. Callers and masternodes may only want to know who pays.
-inline bool IsChosen(const CNode& peer)
+inline bool IsOrdinaryOutbound(const CNode& peer)
 {
     return !peer.fInbound && !peer.fMasternode;
 }

@@ -367,7 +367,7 @@ void Sending::RepeatOffers()
     for (const CInv& inv : GetOffersFor(to)) {
         const bool fAnnounced = WasAnnounced(to, inv.hash);
         // Who only passes it on tells all peers once, and none that come later.
-        if ((fAnnounced || !IsChosen(to)) && IsOriginSecret(inv.hash)) continue;
+        if ((fAnnounced || !IsOrdinaryOutbound(to)) && IsOriginSecret(inv.hash)) continue;
         if (!fAnnounced) {
             to.PushInventory(inv);
             continue;
