@@ -553,6 +553,7 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
 {
     settings["bUseUmbrix"] = true;
     settings["bUseRapidex"] = true;
+    settings["fCoinControlFeatures"] = true;
     start({"-litemode"});
     page = qobject_cast<SendCoinsDialog*>(gotoPage("send"));
     page->pasteEntry(link(strangersAddress() + "?assetName=Oak"));
@@ -564,5 +565,8 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
     const CCoinControl& choices = *CoinControlDialog::coinControl;
     EXPECT_FALSE(choices.fUseMixwell || choices.fUseQuicklock);
     EXPECT_EQ(textOf("labelBalance"), coins(0));
+    expectDialog([](QWidget* coinSelection) { coinSelection->close(); });
+    click(find("pushButtonCoinControl", page));
+    EXPECT_TRUE(waitForDialogs());
     EXPECT_TRUE(QSettings().value("bUseUmbrix").toBool());
 }
