@@ -14,6 +14,8 @@
 #include "unit/qt/wheel.h"
 #include "util/args.h"
 #include "util/time.h"
+#include "validation/globals.h"
+#include "validation/tip.h"
 #include "wallet/fees.h"
 
 #include <QApplication>
@@ -89,6 +91,21 @@ TEST_F(SendTest, APaymentWaitsForAPeerAndSaysSo)
     EXPECT_TRUE(says("Unconfirmed"));
     EXPECT_TRUE(says("Sent to"));
     EXPECT_EQ(other.rpc("getrawmempool").size(), 1u);
+}
+
+TEST_F(SendTest, ABoxStandsInForTheNoticeThatIsLeftOutWhileTheNodeCatchesUp)
+{
+    openPage();
+    const OtherNode other;
+    rpc("addnode", {other.endpoint(), "onetry"});
+    ASSERT_TRUE(waitUntil([&] { return rpc("getconnectioncount").get_int() > 0; }));
+    ForgetProgress();
+    fImporting = true;
+    mine();
+    ASSERT_TRUE(clientModel()->inInitialBlockDownload());
+    fillRow(0, strangersAddress(), "2");
+    send();
+    fImporting = false;
 }
 
 TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
