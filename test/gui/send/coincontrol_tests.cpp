@@ -93,6 +93,7 @@ TEST_F(CoinControlTest, SpendsTheChosenCoinAndSendsTheChangeWhereTold)
         seven = rowWith(tree, 7 * COIN)->coin.outpoint;
         expectBox("Mixwell will be disabled");
         clickTick(tree, rowWith(tree, 7 * COIN));
+        mine();  // a block does not switch Mixwell on again
         EXPECT_EQ(textOf("labelCoinControlAmount", dialog), coins(7 * COIN));
         click(find("radioTreeMode", dialog));
         tree->expandAll();

@@ -14,6 +14,8 @@
 #include "unit/qt/wheel.h"
 #include "util/args.h"
 #include "util/time.h"
+#include "validation/globals.h"
+#include "validation/tip.h"
 #include "wallet/fees.h"
 
 #include <QApplication>
@@ -89,6 +91,21 @@ TEST_F(SendTest, APaymentWaitsForAPeerAndSaysSo)
     EXPECT_TRUE(says("Unconfirmed"));
     EXPECT_TRUE(says("Sent to"));
     EXPECT_EQ(other.rpc("getrawmempool").size(), 1u);
+}
+
+TEST_F(SendTest, ABoxStandsInForTheNoticeThatIsLeftOutWhileTheNodeCatchesUp)
+{
+    openPage();
+    const OtherNode other;
+    rpc("addnode", {other.endpoint(), "onetry"});
+    ASSERT_TRUE(waitUntil([&] { return rpc("getconnectioncount").get_int() > 0; }));
+    ForgetProgress();
+    fImporting = true;
+    mine();
+    ASSERT_TRUE(clientModel()->inInitialBlockDownload());
+    fillRow(0, strangersAddress(), "2");
+    send();
+    fImporting = false;
 }
 
 TEST_F(SendTest, TheConfirmationNamesWhatTheChainThenHolds)
@@ -553,6 +570,7 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
 {
     settings["bUseUmbrix"] = true;
     settings["bUseRapidex"] = true;
+    settings["fCoinControlFeatures"] = true;
     start({"-litemode"});
     page = qobject_cast<SendCoinsDialog*>(gotoPage("send"));
     page->pasteEntry(link(strangersAddress() + "?assetName=Oak"));
@@ -564,5 +582,8 @@ TEST_F(SendTest, LiteModeOffersNeitherMixwellNorQuicklock)
     const CCoinControl& choices = *CoinControlDialog::coinControl;
     EXPECT_FALSE(choices.fUseMixwell || choices.fUseQuicklock);
     EXPECT_EQ(textOf("labelBalance"), coins(0));
+    expectDialog([](QWidget* coinSelection) { coinSelection->close(); });
+    click(find("pushButtonCoinControl", page));
+    EXPECT_TRUE(waitForDialogs());
     EXPECT_TRUE(QSettings().value("bUseUmbrix").toBool());
 }

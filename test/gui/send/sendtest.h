@@ -6,6 +6,7 @@
 #include "keys/key.h"
 #include "keys/pubkey.h"
 #include "primitives/transaction.h"
+#include "qt/models/clientmodel.h"
 #include "qt/models/walletmodel.h"
 #include "qt/pages/send/sendcoinsdialog.h"
 #include "qt/pages/send/sendcoinsentry.h"
@@ -76,7 +77,8 @@ protected:
                 if (button->text() == answer) button->click();
             }
         });
-        if (answer == "Yes" && rpc("getconnectioncount").get_int() == 0) {
+        if (answer == "Yes" &&
+            (rpc("getconnectioncount").get_int() == 0 || clientModel()->inInitialBlockDownload())) {
             expectBox("The payment leaves once a peer takes it");
         }
         click(find("sendButton", page));

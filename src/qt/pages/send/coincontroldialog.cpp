@@ -176,7 +176,7 @@ void CoinControlDialog::updateLabelFrozen()
 void CoinControlDialog::ticksChanged(int fewestRounds)
 {
     if (coinControl->fUseMixwell && fewestRounds < mixwellClient.nMixwellRounds) {
-        coinControl->fUseMixwell = false;
+        Q_EMIT unmixedCoinChosen();
         showMessage(this, QMessageBox::Warning, windowTitle(),
                     tr("Non-anonymized input selected. <b>Mixwell will be disabled.</b><br><br>If "
                        "you still want to use Mixwell, please deselect all non-nonymized inputs "

@@ -35,6 +35,10 @@ public:
 
     void setModel(WalletModel* model);
 
+Q_SIGNALS:
+    // Mixwell was wanted, and the user has ticked a coin that is not mixed.
+    void unmixedCoinChosen();
+
 private:
     QBoxLayout* buildControls();
     void restoreSettings();

@@ -137,8 +137,9 @@ void CoinControlPanel::chooseCoins()
     if (!model) return;
     CoinControlDialog dialog(this);
     dialog.setModel(model);
+    connect(&dialog, &CoinControlDialog::unmixedCoinChosen, this,
+            &CoinControlPanel::unmixedCoinChosen);
     dialog.exec();
-    Q_EMIT coinsChosen();
     readWallet();
     Q_EMIT recounted();
 }

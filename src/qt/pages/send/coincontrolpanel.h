@@ -33,8 +33,8 @@ public:
     void clearSelection();
 
 Q_SIGNALS:
-    // The user has closed the coin selection dialog, which may have switched Mixwell off.
-    void coinsChosen();
+    // In the coin selection dialog, which tells the user that this ends Mixwell.
+    void unmixedCoinChosen();
     void recounted();
 
 private:

@@ -54,8 +54,8 @@ SendCoinsDialog::SendCoinsDialog(QWidget* parent) : QDialog(parent)
             &SendCoinsDialog::coinControlUpdateLabels);
     connect(coinControlPanel, &CoinControlPanel::recounted, this,
             &SendCoinsDialog::coinControlUpdateLabels);
-    connect(coinControlPanel, &CoinControlPanel::coinsChosen, this,
-            [this] { checkUseMixwell->setChecked(CoinControlDialog::coinControl->fUseMixwell); });
+    connect(coinControlPanel, &CoinControlPanel::unmixedCoinChosen, this,
+            [this] { checkUseMixwell->setChecked(false); });
 }
 
 SendCoinsDialog::~SendCoinsDialog()

@@ -108,8 +108,10 @@ void SendCoinsDialog::send(const QList<SendCoinsRecipient>& recipients)
     clear();
     coinControlPanel->clearSelection();
     updateBalance();
-    // It leaves now, and the notice that each transaction brings tells enough.
-    if (clientModel->getNumConnections() > 0 && model->getWallet()->GetBroadcastTransactions()) {
+    // It leaves now, and the notice that each transaction brings tells enough. There is none until
+    // the node has caught up.
+    if (clientModel->getNumConnections() > 0 && model->getWallet()->GetBroadcastTransactions() &&
+        !clientModel->inInitialBlockDownload()) {
         return;
     }
     Q_EMIT message(tr("Send Coins"),
