@@ -18,6 +18,8 @@
 namespace
 {
 constexpr int64_t SOCKS5_RECV_TIMEOUT = 20000;  // milliseconds
+// Another address or a VPN leaves connections that never end by themselves, and take every place.
+constexpr unsigned UNANSWERED_TIMEOUT = 120000;  // milliseconds
 
 CCriticalSection cs_proxyInfos;
 std::array<proxyType, NET_MAX> proxyInfo;
@@ -215,6 +217,9 @@ bool ConnectSocketDirectly(const CService& addr, SOCKET& out, int nTimeout)
     setsockopt(s, SOL_SOCKET, SO_NOSIGPIPE, &on, sizeof(on));
 #endif
     setsockopt(s, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
+#ifdef TCP_USER_TIMEOUT
+    setsockopt(s, IPPROTO_TCP, TCP_USER_TIMEOUT, &UNANSWERED_TIMEOUT, sizeof(UNANSWERED_TIMEOUT));
+#endif
     if (!SetSocketNonBlocking(s, true)) {
         return LogPrintError(
             "ConnectSocketDirectly: Setting socket to non-blocking failed, error %s\n",
