@@ -87,9 +87,13 @@ static bool LookupIntern(const std::string& name, std::vector<CNetAddr>& out,
     hints.ai_family = AF_UNSPEC;
     hints.ai_socktype = SOCK_STREAM;
     hints.ai_protocol = IPPROTO_TCP;
-    hints.ai_flags = fAllowLookup ? AI_ADDRCONFIG : AI_NUMERICHOST;
     addrinfo* results = nullptr;
-    if (getaddrinfo(name.c_str(), nullptr, &hints, &results) != 0) return false;
+    const auto ask = [&](int flags) {
+        hints.ai_flags = flags;
+        return getaddrinfo(name.c_str(), nullptr, &hints, &results) == 0;
+    };
+    // As a name, 1.2.3.4 is unknown as long as the machine has IPv6 addresses alone.
+    if (!ask(AI_NUMERICHOST) && !(fAllowLookup && ask(AI_ADDRCONFIG))) return false;
     for (const addrinfo* result = results; result; result = result->ai_next) {
         if (nMaxSolutions != 0 && out.size() == nMaxSolutions) break;
         CService service;

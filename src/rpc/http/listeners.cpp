@@ -1,6 +1,7 @@
 #include "rpc/http/listeners.h"
 
 #include <event2/http.h>
+#include <event2/listener.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
@@ -13,6 +14,7 @@
 
 #include "consensus/chainparamsbase.h"
 #include "net/netbase.h"
+#include "rpc/http/eventloop.h"
 #include "util/args.h"
 #include "util/log.h"
 #include "util/translation.h"
@@ -81,6 +83,24 @@ bool IsServed(const std::string& host, int port)
         return own == LookupNumeric("::", port) && !(address.IsIPv4() && IsIPv6Only(file));
     });
 }
+
+// By its text, the library refuses 127.0.0.1 as long as a machine has IPv6 addresses alone: at
+// boot, before the router has answered.
+evhttp_bound_socket* Bind(evhttp* server, const std::string& host, int port)
+{
+    CService address;
+    sockaddr_storage storage;
+    auto* const name = reinterpret_cast<sockaddr*>(&storage);
+    socklen_t size = sizeof(storage);
+    if (!Lookup(host.c_str(), address, port, false) || !address.IsIPv4() ||
+        !address.GetSockAddr(name, &size)) {
+        return evhttp_bind_socket_with_handle(server, host.empty() ? nullptr : host.c_str(), port);
+    }
+    constexpr unsigned OPTIONS = LEV_OPT_REUSEABLE | LEV_OPT_CLOSE_ON_EXEC | LEV_OPT_CLOSE_ON_FREE;
+    evconnlistener* const listener =
+        evconnlistener_new_bind(EventBase(), nullptr, nullptr, OPTIONS, SOMAXCONN, name, size);
+    return listener ? evhttp_bind_listener(server, listener) : nullptr;
+}
 }  // namespace
 
 bool ReadAllowedAddresses()
@@ -125,9 +145,7 @@ bool BindListeners(evhttp* server, evconnlistener_errorcb onFailure)
         LogPrintCategory("http", "Binding RPC on address %s port %i\n", host, port);
         errno = 0;
         evhttp_bound_socket* const socket =
-            port > 0 && port <= 0xFFFF ? evhttp_bind_socket_with_handle(
-                                             server, host.empty() ? nullptr : host.c_str(), port)
-                                       : nullptr;
+            port > 0 && port <= 0xFFFF ? Bind(server, host, port) : nullptr;
         if (socket) {
             boundSockets.push_back(socket);
             // Its connections inherit this.
