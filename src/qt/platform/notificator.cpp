@@ -7,7 +7,10 @@
 #include "qt/util/messagebox.h"
 
 #include <QApplication>
-#include <QDBusInterface>
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
 #include <QStyle>
 #include <QSystemTrayIcon>
 #include <QTemporaryFile>
@@ -43,18 +46,26 @@ QPixmap Picture(Notificator::Class cls, const QIcon& icon, int maxSize)
 }  // namespace
 
 Notificator::Notificator(const QString& programName, QSystemTrayIcon* trayIcon, QWidget* parent)
-    : QObject(parent),
-      window(parent),
-      programName(programName),
-      trayIcon(trayIcon),
-      service(std::make_unique<QDBusInterface>(SERVICE, SERVICE_PATH, SERVICE))
+    : QObject(parent), window(parent), programName(programName), trayIcon(trayIcon)
 {
     if (trayIcon && QSystemTrayIcon::supportsMessages()) mode = Mode::TrayBalloon;
-    if (service->isValid()) mode = Mode::Freedesktop;
-    if (const Mode own = native::NotificationMode(); own != Mode::None) mode = own;
+    if (const Mode own = native::NotificationMode(); own != Mode::None) {
+        mode = own;
+        return;
+    }
+    const QDBusConnection session = QDBusConnection::sessionBus();
+    if (session.interface() && session.interface()->isServiceRegistered(SERVICE)) {
+        mode = Mode::Freedesktop;
+        return;
+    }
+    // The bus starts a service to pass this question on. That takes time, and may fail.
+    const auto question =
+        QDBusMessage::createMethodCall(SERVICE, SERVICE_PATH, SERVICE, "GetServerInformation");
+    auto* const answer = new QDBusPendingCallWatcher(session.asyncCall(question), this);
+    connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
+        if (!answer->isError()) mode = Mode::Freedesktop;
+    });
 }
-
-Notificator::~Notificator() = default;
 
 void Notificator::notify(Class cls, const QString& title, const QString& text, const QIcon& icon,
                          int millisTimeout)
@@ -87,10 +98,10 @@ void Notificator::notifyFreedesktop(Class cls, const QString& title, const QStri
         {"icon_data", FreedesktopImage::toVariant(Picture(cls, icon, 128).toImage())}};
     const uint replaces = 0;
     // The service reads the body as markup, but not the title.
-    service->callWithArgumentList(
-        QDBus::NoBlock, "Notify",
-        {programName, replaces, QString(""), title, GUIUtil::HtmlEscape2(text), QStringList(),
-         hints, millisTimeout});
+    QDBusMessage notice = QDBusMessage::createMethodCall(SERVICE, SERVICE_PATH, SERVICE, "Notify");
+    notice.setArguments({programName, replaces, QString(""), title, GUIUtil::HtmlEscape2(text),
+                         QStringList(), hints, millisTimeout});
+    QDBusConnection::sessionBus().send(notice);
 }
 
 void Notificator::notifyGrowl(Class cls, const QString& title, const QString& text,

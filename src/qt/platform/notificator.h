@@ -4,9 +4,6 @@
 #include <QObject>
 #include <QPointer>
 
-#include <memory>
-
-class QDBusInterface;
 class QSystemTrayIcon;
 class QWidget;
 
@@ -22,7 +19,6 @@ public:
 
     // The tray icon may be null; it is not owned.
     Notificator(const QString& programName, QSystemTrayIcon* trayIcon, QWidget* parent);
-    ~Notificator() override;
 
 public Q_SLOTS:
     // Title and text are plain text. A null icon stands for that of the class.
@@ -37,6 +33,5 @@ private:
     QWidget* const window;
     const QString programName;
     QPointer<QSystemTrayIcon> trayIcon;
-    std::unique_ptr<QDBusInterface> service;
     Mode mode = Mode::None;
 };
