@@ -1,5 +1,6 @@
 #include "qt/widgets/assetnamebox.h"
 
+#include <QAbstractItemView>
 #include <QCompleter>
 #include <QSet>
 
@@ -9,6 +10,7 @@ AssetNameBox::AssetNameBox(QWidget* parent) : QComboBox(parent)
     setInsertPolicy(NoInsert);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     completer()->setCompletionMode(QCompleter::PopupCompletion);
+    completer()->popup()->setAttribute(Qt::WA_InputMethodEnabled);
 }
 
 void AssetNameBox::addNames(const QByteArrayList& names)

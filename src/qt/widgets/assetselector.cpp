@@ -4,6 +4,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
 
+#include <QAbstractItemView>
 #include <QCompleter>
 #include <QLineEdit>
 #include <QStringListModel>
@@ -27,6 +28,8 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     completer->setCompletionMode(QCompleter::PopupCompletion);
     completer->setFilterMode(Qt::MatchContains);
+    // Composed text goes on while the list is open.
+    completer->popup()->setAttribute(Qt::WA_InputMethodEnabled);
     setCompleter(completer);
 
     addItem(gStrKova);
