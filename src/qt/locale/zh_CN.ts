@@ -159,7 +159,7 @@
     <name>ApplicationsRegistry</name>
     <message>
         <source>Maximum %1 characters ,URL start with http://</source>
-        <translation>最多 %1 个字符，以 http:// 或 https:// 开头</translation>
+        <translation>最多 %1 字节，以 http:// 或 https:// 开头</translation>
     </message>
     <message>
         <source>* Application Use Reference </source>
@@ -495,7 +495,7 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
     <message>
         <source>For example: Gold,Maximum %1 characters</source>
-        <translation>例如：黄金，最多 %1 个字符</translation>
+        <translation>例如：黄金，最多 %1 字节 (每个汉字占 3 字节)</translation>
     </message>
     <message>
         <source>Detect Exist</source>
@@ -503,11 +503,11 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
     <message>
         <source>Maximum %1 characters </source>
-        <translation>最多 %1 个字符</translation>
+        <translation>最多 %1 字节 (每个汉字占 3 字节)</translation>
     </message>
     <message>
         <source>For example: gram, the maximum %1 characters</source>
-        <translation>例如：克，最多 %1 个字符</translation>
+        <translation>例如：克，最多 %1 字节 (每个汉字占 3 字节)</translation>
     </message>
     <message>
         <source>Can not exceed the total assets</source>
@@ -903,7 +903,7 @@ An addition cannot be taken back.</source>
     </message>
     <message>
         <source>Remark maximum 500 character.</source>
-        <translation>备注最多 500 个字符。</translation>
+        <translation>备注最多 500 字节 (每个汉字占 3 字节)。</translation>
     </message>
     <message>
         <source>Put candy failed, please check your wallet and try again later!</source>
@@ -2638,7 +2638,7 @@ Candy cannot be taken back, not even what nobody claims.</source>
     <name>PayloadFields</name>
     <message>
         <source>Maximum %1 characters</source>
-        <translation>最多 %1 个字符</translation>
+        <translation>最多 %1 字节 (每个汉字占 3 字节)</translation>
     </message>
     <message>
         <source>The minimum %1 month, the maximum %2 months</source>
@@ -3543,7 +3543,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Maximum 30 characters</source>
-        <translation>最多 30 个字符</translation>
+        <translation>最多 30 字节 (每个汉字占 3 字节)</translation>
     </message>
     <message>
         <source>An optional amount to request. Leave this empty or zero to not request a specific amount.</source>
@@ -3555,7 +3555,7 @@ Do you want to replace it?</source>
     </message>
     <message>
         <source>Maximum 150 characters</source>
-        <translation>最多 150 个字符</translation>
+        <translation>最多 150 字节 (每个汉字占 3 字节)</translation>
     </message>
     <message>
         <source>Reuse one of the previously used receiving addresses.&lt;br&gt;Reusing addresses has security and privacy issues.&lt;br&gt;Do not use this unless re-generating a payment request made before.</source>
