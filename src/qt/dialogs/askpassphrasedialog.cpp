@@ -20,6 +20,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QToolTip>
 
 #include <algorithm>
 #include <string_view>
@@ -330,6 +331,13 @@ bool AskPassphraseDialog::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
+        // Whatever composes letters keeps this key, but IBus composes none in a passphrase.
+        if (key->key() >= Qt::Key_Dead_Grave && key->key() <= Qt::Key_Dead_Longsolidusoverlay) {
+            const auto* field = static_cast<QWidget*>(object);
+            QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())),
+                               tr("The accent is lost: your input method takes none in this field. "
+                                  "Paste the passphrase, or choose one without accents."));
+        }
         if (!key->text().isEmpty() && key->text().at(0).isLetter()) {
             const QChar letter = key->text().at(0);
             const bool shift = key->modifiers().testFlag(Qt::ShiftModifier);

@@ -456,6 +456,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>With -keepass, &quot;keepass&quot; stands for the passphrase in KeePass. Choose another new passphrase: it is stored there.</source>
         <translation>使用 -keepass 时，&quot;keepass&quot; 代表 KeePass 中的密码。请另选一个新密码，它将保存在那里。</translation>
     </message>
+    <message>
+        <source>The accent is lost: your input method takes none in this field. Paste the passphrase, or choose one without accents.</source>
+        <translation>重音符号丢失了：您的输入法在此栏中不接受重音符号。请粘贴密码，或选用不带重音符号的密码。</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>

@@ -456,6 +456,10 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
         <source>With -keepass, &quot;keepass&quot; stands for the passphrase in KeePass. Choose another new passphrase: it is stored there.</source>
         <translation>使用 -keepass 時，&quot;keepass&quot; 代表 KeePass 中的密碼。請另選一個新密碼，它將儲存在那裡。</translation>
     </message>
+    <message>
+        <source>The accent is lost: your input method takes none in this field. Paste the passphrase, or choose one without accents.</source>
+        <translation>重音符號遺失了：您的輸入法在此欄位中不接受重音符號。請貼上密碼，或選用不帶重音符號的密碼。</translation>
+    </message>
 </context>
 <context>
     <name>AssetSelector</name>
