@@ -33,6 +33,8 @@ void SetNames()
     QCoreApplication::setOrganizationName("Kova");
     QCoreApplication::setOrganizationDomain("kova.example.org");
     QCoreApplication::setApplicationName("Kova-Qt");
+    // By which the desktop finds the windows' name and icon.
+    QGuiApplication::setDesktopFileName("kova-qt");
 }
 
 void AcceptAllTlsVersions()
