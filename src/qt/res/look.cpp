@@ -88,6 +88,10 @@ void ApplyLook()
     QApplication::setAttribute(Qt::AA_DontShowIconsInMenus);
     QApplication::setStyle(new Style);
     QApplication::setPalette(Colours());
+    // KDE gives each running program other colours when the user chooses a dark scheme.
+    QObject::connect(qApp, &QGuiApplication::paletteChanged, [](const QPalette& palette) {
+        if (palette != Colours()) QApplication::setPalette(Colours());
+    });
     QApplication::setFont(InterfaceFont());
 
     QFile sheet(":/css/light");

@@ -231,6 +231,14 @@ TEST(Styles, TestNetworksHaveTheirOwnNameAndColour)
     EXPECT_EQ(image.pixel(1, 0), qRgba(128, 128, 128, 255));
 }
 
+TEST(Styles, TheDesktopsColoursChangeNothing)
+{
+    const QColor text = QApplication::palette().color(QPalette::Text);
+    QApplication::setPalette(QPalette(Qt::black));
+    EXPECT_EQ(QApplication::palette().color(QPalette::Text), text);
+    EXPECT_EQ(QApplication::palette().color(QPalette::Base), QColor(Qt::white));
+}
+
 TEST(Styles, Platforms)
 {
     EXPECT_TRUE(PlatformStyle::instantiate("windows")->getImagesOnButtons());
