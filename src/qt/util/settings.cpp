@@ -47,8 +47,9 @@ void saveWindowGeometry(const QString& name, QWidget* window)
 {
     QSettings settings;
     // Without the frame, which is unknown when the window is placed: it would climb at each start.
-    settings.setValue(name + "Pos", window->geometry().topLeft());
-    settings.setValue(name + "Size", window->size());
+    const QRect place = window->normalGeometry();
+    settings.setValue(name + "Pos", place.topLeft());
+    settings.setValue(name + "Size", place.size());
 }
 
 void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidget* window)
@@ -57,7 +58,7 @@ void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidge
     const QRect stored(settings.value(name + "Pos").toPoint(),
                        settings.value(name + "Size", defaultSize).toSize());
     const QScreen* screen = ScreenOf(stored);
-    if (screen && !stored.topLeft().isNull()) {
+    if (screen && settings.contains(name + "Pos")) {
         return window->setGeometry(FittedInto(screen->availableGeometry(), stored));
     }
 
