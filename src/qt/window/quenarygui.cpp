@@ -33,10 +33,7 @@
 
 namespace
 {
-// Room for all page buttons and for the columns of the tables.
-constexpr QSize DEFAULT_SIZE(1148, 690);
 constexpr int WARNING_POLL_MS = 4000;
-constexpr char MAXIMIZED_KEY[] = "fWindowMaximized";
 
 bool IsScreenSmall()
 {
@@ -54,14 +51,13 @@ Layout* Tight(Layout* layout)
 }  // namespace
 
 QuenaryGUI::QuenaryGUI(const NetworkStyle* networkStyle, QWidget* parent)
-    : QMainWindow(parent, Qt::FramelessWindowHint | Qt::WindowMinimizeButtonHint),
+    : QMainWindow(parent, Qt::FramelessWindowHint | Qt::WindowMinMaxButtonsHint),
       enableWallet(!GetBoolOption("-disablewallet")),
       actions(this),
       rpcConsole(std::make_unique<RPCConsole>()),
       titleBar(new TitleBar(this)),
       indicators(new MainStatusBar(enableWallet, this))
 {
-    GUIUtil::restoreWindowGeometry("nWindow", DEFAULT_SIZE, this);
     MacDockIconHandler::instance()->setIcon(networkStyle->getAppIcon());
     setWindowTitle(composeTitle(networkStyle));
     setAcceptDrops(true);
@@ -75,17 +71,13 @@ QuenaryGUI::QuenaryGUI(const NetworkStyle* networkStyle, QWidget* parent)
     connectConsole();
     subscribeToCoreSignals();
     edges = std::make_unique<WindowEdges>(this);
-    if (QSettings().value(MAXIMIZED_KEY).toBool() || IsScreenSmall()) {
-        titleBar->onMaxButtonClicked();
-    }
+    if (IsScreenSmall()) QSettings().setValue(MAXIMIZED_KEY, true);
+    restorePlace();
 }
 
 QuenaryGUI::~QuenaryGUI()
 {
     bridge.close();
-    QSettings().setValue(MAXIMIZED_KEY, titleBar->showsRestore());
-    if (titleBar->showsRestore()) titleBar->onRestoreButtonClicked();
-    GUIUtil::saveWindowGeometry("nWindow", this);
     trayIcon->hide();
     MacDockIconHandler::cleanup();
 }

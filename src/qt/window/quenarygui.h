@@ -95,6 +95,8 @@ Q_SIGNALS:
 protected:
     // quenarygui_states.cpp
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     // quenarygui_messages.cpp
     bool event(QEvent* event) override;
@@ -117,6 +119,8 @@ private:
     void attachClientModel();
 
     // quenarygui_states.cpp
+    // The place that the window had when it was last hidden.
+    void restorePlace();
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
     void onCloseButtonClicked();
@@ -133,6 +137,8 @@ private:
     // quenarygui_messages.cpp
     void subscribeToCoreSignals();
     bool showBox(const QString& title, const QString& text, unsigned int style);
+
+    static constexpr char MAXIMIZED_KEY[] = "fWindowMaximized";
 
     const bool enableWallet;
     ClientModel* clientModel = nullptr;

@@ -13,7 +13,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
-#include <QScreen>
+#include <QSettings>
 #include <QSystemTrayIcon>
 
 namespace
@@ -23,6 +23,8 @@ constexpr bool HAVE_DOCK = true;
 #else
 constexpr bool HAVE_DOCK = false;
 #endif
+// Room for all page buttons and for the columns of the tables.
+constexpr QSize DEFAULT_SIZE(1148, 690);
 }  // namespace
 
 void QuenaryGUI::leaveNode()
@@ -34,7 +36,8 @@ void QuenaryGUI::leaveNode()
 void QuenaryGUI::showNormalIfMinimized()
 {
     if (!actions.toggleHide->isEnabled()) return;
-    isMinimized() ? showNormal() : show();
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
     raise();
     activateWindow();
 }
@@ -47,18 +50,12 @@ void QuenaryGUI::toggleHidden()
 
 void QuenaryGUI::onMaxButtonClicked()
 {
-    edges->setEnabled(false);
-    titleBar->saveRestoreInfo(pos(), size());
-    setGeometry(QApplication::primaryScreen()->availableGeometry());
+    setWindowState(windowState() | Qt::WindowMaximized);
 }
 
 void QuenaryGUI::onRestoreButtonClicked()
 {
-    edges->setEnabled(true);
-    QPoint position;
-    QSize size;
-    titleBar->getRestoreInfo(position, size);
-    setGeometry({position, size});
+    setWindowState(windowState() & ~(Qt::WindowMaximized | Qt::WindowFullScreen));
 }
 
 void QuenaryGUI::onCloseButtonClicked()
@@ -73,15 +70,41 @@ void QuenaryGUI::onCloseButtonClicked()
     }
 }
 
+void QuenaryGUI::changeEvent(QEvent* event)
+{
+    QMainWindow::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange) return;
+    // The desktop maximises windows too.
+    const bool fillsScreen = isMaximized() || isFullScreen();
+    titleBar->setMaximised(fillsScreen);
+    edges->setEnabled(!fillsScreen);
+}
+
 void QuenaryGUI::closeEvent(QCloseEvent* event)
 {
     event->ignore();
     onCloseButtonClicked();
 }
 
-void QuenaryGUI::showEvent(QShowEvent*)
+void QuenaryGUI::restorePlace()
+{
+    onRestoreButtonClicked();
+    GUIUtil::restoreWindowGeometry("nWindow", DEFAULT_SIZE, this);
+    if (QSettings().value(MAXIMIZED_KEY).toBool()) onMaxButtonClicked();
+}
+
+void QuenaryGUI::showEvent(QShowEvent* event)
 {
     actions.setNodeActionsEnabled(true);
+    // Desktops forget that a hidden window was maximised, or to which size it returns.
+    // Another state would open a window that starts minimised.
+    if (!event->spontaneous() && !isMinimized()) restorePlace();
+}
+
+void QuenaryGUI::hideEvent(QHideEvent*)
+{
+    QSettings().setValue(MAXIMIZED_KEY, isMaximized());
+    GUIUtil::saveWindowGeometry("nWindow", this);
 }
 
 void QuenaryGUI::setTrayIconVisible(bool fHideTrayIcon)

@@ -9,6 +9,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
+#include <QWindow>
 
 namespace
 {
@@ -126,29 +127,21 @@ void TitleBar::createHelpMenu(QMenu* menu)
     menuRow->hangMenu(helpButton, menu);
 }
 
-void TitleBar::saveRestoreInfo(const QPoint& position, const QSize& size)
+void TitleBar::setMaximised(bool maximised)
 {
-    restorePosition = position;
-    restoreSize = size;
-}
-
-void TitleBar::getRestoreInfo(QPoint& position, QSize& size) const
-{
-    position = restorePosition;
-    size = restoreSize;
+    maxButton->setVisible(!maximised);
+    restoreButton->setVisible(maximised);
 }
 
 void TitleBar::onMaxButtonClicked()
 {
-    maxButton->hide();
-    restoreButton->show();
+    setMaximised(true);
     Q_EMIT sigMaxButtonClicked();
 }
 
 void TitleBar::onRestoreButtonClicked()
 {
-    restoreButton->hide();
-    maxButton->show();
+    setMaximised(false);
     Q_EMIT sigRestoreButtonClicked();
 }
 
@@ -165,6 +158,10 @@ void TitleBar::mousePressEvent(QMouseEvent* event)
 void TitleBar::mouseMoveEvent(QMouseEvent* event)
 {
     if (!dragPoint) return;
+    // Under Wayland only the desktop can move it. Its move ends with the left button.
+    if (event->buttons() == Qt::LeftButton && window()->windowHandle()->startSystemMove()) {
+        return dragPoint.reset();
+    }
     window()->move(window()->pos() + event->globalPos() - *dragPoint);
     dragPoint = event->globalPos();
 }

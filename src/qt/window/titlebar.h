@@ -11,8 +11,8 @@ class QPushButton;
 
 // The top of the frameless main window: icon, title, the window's buttons and the row of menus.
 //
-// It moves its window when dragged, and keeps the place to which the window is restored. Every
-// other change of the window is up to the receiver of its signals.
+// It moves its window when dragged. Every other change of the window is up to the receiver of its
+// signals.
 class TitleBar : public QWidget
 {
     Q_OBJECT
@@ -32,11 +32,8 @@ public:
     void createToolsMenu(QMenu* menu);
     void createHelpMenu(QMenu* menu);
 
-    void saveRestoreInfo(const QPoint& position, const QSize& size);
-    void getRestoreInfo(QPoint& position, QSize& size) const;
-
-    // Whether the window fills the screen.
-    bool showsRestore() const;
+    // Shows the restore button in place of the maximise button.
+    void setMaximised(bool maximised);
     // What the maximise and the restore button do.
     void onMaxButtonClicked();
     void onRestoreButtonClicked();
@@ -56,6 +53,7 @@ protected:
 private:
     QLayout* buildTopRow();
     void buildMenuRow();
+    bool showsRestore() const;
 
     QLabel* title;
     QPushButton* minButton;
@@ -69,7 +67,5 @@ private:
     QPushButton* helpButton;
 
     ButtonType buttonType = MinMaxClose;
-    QPoint restorePosition;
-    QSize restoreSize;
     std::optional<QPoint> dragPoint;  // on the screen, while a drag lasts
 };

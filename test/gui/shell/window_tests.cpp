@@ -31,6 +31,7 @@
 #include <QSignalSpy>
 #include <QSystemTrayIcon>
 #include <QTest>
+#include <QWindow>
 
 // As a desktop reads the command of its entry.
 static QStringList readCommand(const QString& entryFile)
@@ -228,9 +229,23 @@ TEST_F(MainWindow, MaximisesAndRestores)
     window()->move(20, 30);
     const QRect before = window()->geometry();
     click(find("MaxButton"));
-    EXPECT_EQ(window()->pos(), qApp->primaryScreen()->availableGeometry().topLeft());
+    EXPECT_TRUE(window()->isMaximized());
+    EXPECT_TRUE(waitUntil(
+        [&] { return window()->pos() == qApp->primaryScreen()->availableGeometry().topLeft(); }));
     click(find("RestoreButton"));
-    EXPECT_EQ(window()->geometry(), before);
+    EXPECT_TRUE(waitUntil([&] { return window()->geometry() == before; }));
+}
+
+TEST_F(MainWindow, FollowsTheDesktopThatMaximisesIt)
+{
+    start();
+    window()->windowHandle()->setWindowStates(Qt::WindowMaximized);
+    ASSERT_TRUE(waitUntil([&] { return find("RestoreButton")->isVisible(); }));
+    window()->hide();
+    window()->setWindowState(Qt::WindowNoState);  // as some desktops do then
+    window()->showNormalIfMinimized();
+    EXPECT_TRUE(window()->isMaximized());
+    EXPECT_TRUE(find("RestoreButton")->isVisible());
 }
 
 TEST_F(MainWindow, ClosingOnlyMinimisesWhenTheUserWantsThat)

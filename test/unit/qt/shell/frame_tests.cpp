@@ -70,6 +70,7 @@ TEST_F(Frame, TitleBarDragsOnlyAWindowThatIsNotMaximised)
     title.setButtonType(TitleBar::MinMaxClose);
     const QSignalSpy maximised(&title, &TitleBar::sigMaxButtonClicked);
     const QSignalSpy restored(&title, &TitleBar::sigRestoreButtonClicked);
+    window.show();
     window.move(100, 100);
 
     Drag(title, {30, -20});
