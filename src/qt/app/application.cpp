@@ -27,6 +27,7 @@
 #include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -38,6 +39,26 @@ constexpr int PAYMENTS_DELAY_MILLIS = 100;
 // Every window fits it.
 constexpr QSizeF SMALLEST_SCREEN(1024, 560);
 constexpr char SCALE_VARIABLE[] = "QT_SCALE_FACTOR";
+constexpr char PLATFORM_VARIABLE[] = "QT_QPA_PLATFORM";
+
+// For the toolkit while it is constructed, not for the programs that this one starts, itself
+// included.
+class PassingVariable
+{
+public:
+    PassingVariable(const char* variable, const QByteArray& value)
+        : name(variable), before(qgetenv(variable))
+    {
+        qputenv(name, value);
+    }
+    PassingVariable(const PassingVariable&) = delete;
+    PassingVariable& operator=(const PassingVariable&) = delete;
+    ~PassingVariable() { before.isEmpty() ? qunsetenv(name) : qputenv(name, before); }
+
+private:
+    const char* name;
+    QByteArray before;
+};
 
 // The toolkit reads this while it is constructed.
 int& WithScaling(int& argc)
@@ -84,6 +105,17 @@ QuenaryApplication::QuenaryApplication(int& argc, char** argv)
 
 std::unique_ptr<QuenaryApplication> QuenaryApplication::scaledToScreen(int& argc, char** argv)
 {
+    // Under Wayland, the program can neither place its windows nor bring them to the front, and the
+    // toolkit ends it at once when the desktop goes. Most such desktops have an X server, too.
+    std::optional<PassingVariable> platform;
+    std::optional<PassingVariable> density;
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY") && qEnvironmentVariableIsSet("DISPLAY") &&
+        qEnvironmentVariableIsEmpty(PLATFORM_VARIABLE)) {
+        platform.emplace(PLATFORM_VARIABLE, "xcb;wayland");
+        // KDE turns it off, although X programs learn the scale in no other way there.
+        density.emplace("QT_AUTO_SCREEN_SCALE_FACTOR", "1");
+    }
+
     // The toolkit takes its own options out of them.
     const std::vector<char*> arguments(argv, argv + argc + 1);
     auto application = std::make_unique<QuenaryApplication>(argc, argv);
@@ -98,11 +130,8 @@ std::unique_ptr<QuenaryApplication> QuenaryApplication::scaledToScreen(int& argc
     std::ranges::copy(arguments, argv);
     const QByteArray chosen = qgetenv(SCALE_VARIABLE);
     const double factor = (chosen.isEmpty() ? 1 : chosen.toDouble()) * correction;
-    qputenv(SCALE_VARIABLE, QByteArray::number(factor, 'g', 17));
-    application = std::make_unique<QuenaryApplication>(argc, argv);
-    // Not for the programs that this one starts, itself included.
-    chosen.isEmpty() ? qunsetenv(SCALE_VARIABLE) : qputenv(SCALE_VARIABLE, chosen);
-    return application;
+    const PassingVariable scaling(SCALE_VARIABLE, QByteArray::number(factor, 'g', 17));
+    return std::make_unique<QuenaryApplication>(argc, argv);
 }
 
 QuenaryApplication::~QuenaryApplication()
