@@ -17,6 +17,7 @@
 #include <boost/thread/thread.hpp>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -75,6 +76,17 @@ static bool CopyRecordsOnly(const std::string& strFile, const fs::path& target)
            copy.Install();
 }
 
+// Network shares and some sticks know no permissions, and std::filesystem::copy_file fails there.
+static void CopyBytes(const fs::path& from, const fs::path& to, std::error_code& error)
+{
+    error.clear();
+    errno = 0;
+    std::ifstream in(from, std::ios::binary);
+    std::ofstream out(to, std::ios::binary);
+    if (in && out && out << in.rdbuf() && out.flush()) return;
+    error = std::make_error_code(errno ? static_cast<std::errc>(errno) : std::errc::io_error);
+}
+
 // The target appears in one step, once the copy is whole and on the disk.
 static void CopyWhole(const std::string& strFile, const fs::path& target, bool fRecordsOnly,
                       std::error_code& error)
@@ -95,7 +107,7 @@ static void CopyWhole(const std::string& strFile, const fs::path& target, bool f
         return;
     }
     const fs::path unfinished = real.string() + ".unfinished";
-    fs::copy_file(source, unfinished, fs::copy_options::overwrite_existing, error);
+    CopyBytes(source, unfinished, error);
     if (!error) {
         FILE* const file = std::fopen(unfinished.c_str(), "rb+");
         if (!file || !FileCommit(file)) error = std::make_error_code(std::errc::io_error);
