@@ -314,6 +314,7 @@ TEST_F(DumpTest, NothingIsReplacedAndNoPartIsLeft)
 
 TEST_F(DumpTest, ANewerDumpReplacesTheOlderOneOfTheSameWallet)
 {
+    Write("dump", "");
     ASSERT_EQ(Call("dumpwallet", File("dump")), "null");
     const std::string older = Content("dump");
     NewAddress("later");

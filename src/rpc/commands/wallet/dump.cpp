@@ -20,7 +20,10 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
 #include <stdexcept>
+
+namespace fs = std::filesystem;
 
 namespace
 {
@@ -34,9 +37,12 @@ void WriteSecret(KeyFileWriter& file, std::string text)
     memory_cleanse(text.data(), text.size());
 }
 
-// A dump of this program. What the wallet lacks, or cannot read any more, may have no other copy.
-bool IsOlderDump(const std::string& name, const std::string& seed)
+// An empty file, as mktemp makes it, or a dump of this program. What the wallet lacks, or cannot
+// read any more, may have no other copy.
+bool MayReplace(const std::string& name, const std::string& seed)
 {
+    std::error_code error;
+    if (fs::is_regular_file(name, error) && fs::is_empty(name, error)) return true;
     const CWallet::SigningRun parentKeys(*pwalletMain);
     KeyFileReader file(name);
     SecureString line;
@@ -185,7 +191,7 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
     const bool seedLost = pwalletMain->IsHDEnabled() && !pwalletMain->GetDecryptedHDChain(chain);
     std::string seed = HexStr(chain.GetSeed());
     const std::string& name = params[0].get_str();
-    const bool replaces = IsOlderDump(name, seed);
+    const bool replaces = MayReplace(name, seed);
     memory_cleanse(seed.data(), seed.size());
     KeyFileWriter file(name, replaces);
     if (!file.IsOpen()) {
