@@ -1,6 +1,7 @@
 #include "wallet/storage/backup.h"
 
 #include "chain/chain.h"
+#include "util/allocators.h"
 #include "util/log.h"
 #include "util/options.h"
 #include "util/paths.h"
@@ -15,6 +16,9 @@
 #include "wallet/wallet.h"
 
 #include <boost/thread/thread.hpp>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -76,15 +80,27 @@ static bool CopyRecordsOnly(const std::string& strFile, const fs::path& target)
            copy.Install();
 }
 
-// Network shares and some sticks know no permissions, and std::filesystem::copy_file fails there.
-static void CopyBytes(const fs::path& from, const fs::path& to, std::error_code& error)
+// Writes a new file, which only its owner can read, through to the disk. On network shares and some
+// sticks std::filesystem::copy_file fails, as they let nobody set permissions.
+static std::error_code CopyPrivately(const fs::path& from, const fs::path& to)
 {
-    error.clear();
-    errno = 0;
-    std::ifstream in(from, std::ios::binary);
-    std::ofstream out(to, std::ios::binary);
-    if (in && out && out << in.rdbuf() && out.flush()) return;
-    error = std::make_error_code(errno ? static_cast<std::errc>(errno) : std::errc::io_error);
+    std::error_code error;
+    const auto check = [&error](auto result) {
+        if (result < 0 && !error) error.assign(errno, std::generic_category());
+        return result;
+    };
+    CSerializeData bytes(1 << 16);  // wiped: there are keys in them
+    const int in = check(open(from.c_str(), O_RDONLY | O_CLOEXEC));
+    const int out = check(open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    off_t at = 0;
+    ssize_t length;
+    while (!error && (length = check(pread(in, bytes.data(), bytes.size(), at))) > 0) {
+        at += check(write(out, bytes.data(), length));
+    }
+    if (!error) check(fdatasync(out));
+    check(close(out));
+    check(close(in));
+    return error;
 }
 
 // The target appears in one step, once the copy is whole and on the disk.
@@ -107,12 +123,8 @@ static void CopyWhole(const std::string& strFile, const fs::path& target, bool f
         return;
     }
     const fs::path unfinished = real.string() + ".unfinished";
-    CopyBytes(source, unfinished, error);
-    if (!error) {
-        FILE* const file = std::fopen(unfinished.c_str(), "rb+");
-        if (!file || !FileCommit(file)) error = std::make_error_code(std::errc::io_error);
-        if (file) std::fclose(file);
-    }
+    fs::remove(unfinished, error);
+    error = CopyPrivately(source, unfinished);
     if (!error) fs::rename(unfinished, real, error);
     if (!error) {
         CommitDirectory(real.parent_path());

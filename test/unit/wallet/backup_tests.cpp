@@ -10,12 +10,23 @@
 
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 
 namespace fs = std::filesystem;
+
+// As on network shares and some sticks.
+static bool fRefusePermissions = false;
+extern "C" int fchmod(int descriptor, mode_t mode) noexcept
+{
+    if (!fRefusePermissions) return static_cast<int>(syscall(SYS_fchmod, descriptor, mode));
+    errno = EPERM;
+    return -1;
+}
 
 namespace
 {
@@ -77,6 +88,28 @@ TEST_F(BackupTest, ABackupIsWhole)
 
     EXPECT_FALSE(BackupWallet(*wallet, (GetDataDir() / "missing" / "copy").string()));
     EXPECT_FALSE(BackupWallet(CWallet(), file.string()));
+}
+
+TEST_F(BackupTest, OnlyItsOwnerCanReadABackupAlsoWherePermissionsCannotBeSet)
+{
+    const fs::path file = GetDataDir() / "copy";
+    std::ofstream(file.string() + ".unfinished") << "open to all";
+    fRefusePermissions = true;
+    EXPECT_TRUE(BackupWallet(*wallet, file));
+    fRefusePermissions = false;
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+    EXPECT_TRUE(HasKey(file));
+}
+
+TEST_F(BackupTest, OnAFullDiskNoPartOfTheWalletPassesForABackup)
+{
+    ASSERT_TRUE(CWalletDB("wallet.dat").WriteName("x", std::string(3 << 20, 'x')));
+    Close();
+    CWallet::Flush(true);
+    const FullDisk full(1 << 20);
+    EXPECT_FALSE(AutoBackupWallet(nullptr, "wallet.dat", warning, error));
+    EXPECT_EQ(warning, "Failed to create backup, error: File too large");
+    EXPECT_TRUE(Names(backups).empty());
 }
 
 // Those of a wallet whose copy lies there, and those that an older copy of this one lacks.
