@@ -302,6 +302,7 @@ TEST_F(DumpTest, NothingIsReplacedAndNoPartIsLeft)
     }
     EXPECT_EQ(Content("notes"), "mine");
     EXPECT_EQ(Call("dumpwallet", File("none/dump")), "-8 Cannot open wallet dump file");
+    Write("cut", "");
     EXPECT_EQ(Call("dumpwallet", File("cut\\u0000.txt")), "-8 Cannot open wallet dump file");
 
     EXPECT_EQ(Call("dumpwallet", "\"/dev/full\""), exists);

@@ -37,6 +37,14 @@ void WriteSecret(KeyFileWriter& file, std::string text)
     memory_cleanse(text.data(), text.size());
 }
 
+// Where the links lead now. Others may change them before the dump is written, in /tmp for one.
+std::string Resolve(const std::string& name)
+{
+    std::error_code error;
+    const fs::path file = fs::canonical(name, error);
+    return error || name.find('\0') != std::string::npos ? name : file.string();
+}
+
 // An empty file, as mktemp makes it, or a dump of this program. What the wallet lacks, or cannot
 // read any more, may have no other copy.
 bool MayReplace(const std::string& name, const std::string& seed)
@@ -177,8 +185,8 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
             "not in it: to see and spend their coins, another wallet has to add them again.\n" +
             HelpRequiringPassphrase() +
             "\nArguments:\n"
-            "1. \"filename\"    (string, required) The file. It replaces an older dump of the "
-            "same wallet, and no other file\n"
+            "1. \"filename\"    (string, required) The file. It replaces an empty file or an older "
+            "dump of the same wallet, and no other file\n"
             "\nResult:\n"
             "null, or the addresses whose keys are damaged or lost and not in the file (string)\n"
             "\nExamples:\n" +
@@ -190,7 +198,7 @@ static UniValue dumpwallet(const UniValue& params, bool fHelp)
     CHDChain chain;
     const bool seedLost = pwalletMain->IsHDEnabled() && !pwalletMain->GetDecryptedHDChain(chain);
     std::string seed = HexStr(chain.GetSeed());
-    const std::string& name = params[0].get_str();
+    const std::string name = Resolve(params[0].get_str());
     const bool replaces = MayReplace(name, seed);
     memory_cleanse(seed.data(), seed.size());
     KeyFileWriter file(name, replaces);

@@ -59,8 +59,7 @@ KeyFileWriter::KeyFileWriter(const std::string& path, bool replaces)
 {
     if (name.find('\0') != std::string::npos) return;
     if (replaces) {
-        target = std::filesystem::canonical(path);  // a link stays
-        name = target + ".unfinished";
+        name += ".unfinished";
         unlink(name.c_str());
     }
     const int descriptor =

@@ -36,8 +36,8 @@ private:
 class KeyFileWriter
 {
 public:
-    // Replaces a file only when asked to, and then in one step at the end. What went wrong is in
-    // errno.
+    // Replaces a file, or a link itself, only when asked to, and then in one step at the end. What
+    // went wrong is in errno.
     KeyFileWriter(const std::string& path, bool replaces);
     ~KeyFileWriter();
     KeyFileWriter(const KeyFileWriter&) = delete;
