@@ -18,7 +18,8 @@
 namespace
 {
 constexpr int64_t SOCKS5_RECV_TIMEOUT = 20000;  // milliseconds
-// Another address or a VPN leaves connections that never end by themselves, and take every place.
+// After another address or a VPN, dead connections would take every place for a quarter of an hour.
+// Peers that read nothing for this long lose theirs, too.
 constexpr unsigned UNANSWERED_TIMEOUT = 120000;  // milliseconds
 
 CCriticalSection cs_proxyInfos;

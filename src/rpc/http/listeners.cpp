@@ -2,6 +2,7 @@
 
 #include <event2/http.h>
 #include <event2/listener.h>
+#include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
@@ -54,6 +55,7 @@ std::vector<std::pair<std::string, int>> Endpoints()
             endpoints.emplace_back("::1", ownPort);
             host = "127.0.0.1";
         }
+        if (host.empty()) host = "0.0.0.0";
         endpoints.emplace_back(host, ownPort);
     }
     return endpoints;
@@ -70,7 +72,7 @@ bool IsIPv6Only(int file)
 bool IsServed(const std::string& host, int port)
 {
     CService address;
-    if (!Lookup(host.empty() ? "0.0.0.0" : host.c_str(), address, port, true)) return false;
+    if (!Lookup(host.c_str(), address, port, true)) return false;
     return std::ranges::any_of(boundSockets, [&](evhttp_bound_socket* socket) {
         const int file = evhttp_bound_socket_get_fd(socket);
         sockaddr_storage storage{};
@@ -84,21 +86,21 @@ bool IsServed(const std::string& host, int port)
     });
 }
 
-// By its text, the library refuses 127.0.0.1 as long as a machine has IPv6 addresses alone: at
-// boot, before the router has answered.
+// The library's own way refuses 127.0.0.1 while the machine has IPv6 addresses alone, as at boot
+// before the router has answered, and ::1 while it has none.
 evhttp_bound_socket* Bind(evhttp* server, const std::string& host, int port)
 {
-    CService address;
-    sockaddr_storage storage;
-    auto* const name = reinterpret_cast<sockaddr*>(&storage);
-    socklen_t size = sizeof(storage);
-    if (!Lookup(host.c_str(), address, port, false) || !address.IsIPv4() ||
-        !address.GetSockAddr(name, &size)) {
-        return evhttp_bind_socket_with_handle(server, host.empty() ? nullptr : host.c_str(), port);
+    addrinfo hints{};
+    hints.ai_socktype = SOCK_STREAM;
+    addrinfo* found;
+    if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) {
+        return nullptr;
     }
     constexpr unsigned OPTIONS = LEV_OPT_REUSEABLE | LEV_OPT_CLOSE_ON_EXEC | LEV_OPT_CLOSE_ON_FREE;
-    evconnlistener* const listener =
-        evconnlistener_new_bind(EventBase(), nullptr, nullptr, OPTIONS, SOMAXCONN, name, size);
+    // Whoever finds the queue full tries again after a second.
+    evconnlistener* const listener = evconnlistener_new_bind(
+        EventBase(), nullptr, nullptr, OPTIONS, SOMAXCONN, found->ai_addr, found->ai_addrlen);
+    freeaddrinfo(found);
     return listener ? evhttp_bind_listener(server, listener) : nullptr;
 }
 }  // namespace
@@ -139,7 +141,7 @@ bool BindListeners(evhttp* server, evconnlistener_errorcb onFailure)
     // The widest first, since they leave no room for each other.
     std::ranges::stable_sort(endpoints, {}, [](const auto& endpoint) {
         const std::string& host = endpoint.first;
-        return host == "::" ? 0 : host == "0.0.0.0" || host.empty() ? 1 : 2;
+        return host == "::" ? 0 : host == "0.0.0.0" ? 1 : 2;
     });
     for (const auto& [host, port] : endpoints) {
         LogPrintCategory("http", "Binding RPC on address %s port %i\n", host, port);
@@ -152,8 +154,6 @@ bool BindListeners(evhttp* server, evconnlistener_errorcb onFailure)
             const int file = evhttp_bound_socket_get_fd(socket);
             setsockopt(file, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &MAX_UNSENT_BYTES,
                        sizeof(MAX_UNSENT_BYTES));
-            // Whoever finds the queue full tries again after a second.
-            listen(file, SOMAXCONN);
             // Without it the loop would try again, and log, without end.
             evconnlistener_set_error_cb(evhttp_bound_socket_get_listener(socket), onFailure);
             continue;
