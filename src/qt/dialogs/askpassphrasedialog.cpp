@@ -331,8 +331,9 @@ bool AskPassphraseDialog::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
-        // Whatever composes letters keeps this key, but IBus composes none in a passphrase.
-        if (key->key() >= Qt::Key_Dead_Grave && key->key() <= Qt::Key_Dead_Longsolidusoverlay) {
+        // Whatever composes letters keeps these keys, but IBus composes none in a passphrase.
+        if (key->key() == Qt::Key_Multi_key ||
+            (key->key() >= Qt::Key_Dead_Grave && key->key() <= Qt::Key_Dead_Longsolidusoverlay)) {
             const auto* field = static_cast<QWidget*>(object);
             QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())),
                                tr("The accent is lost: your input method takes none in this field. "

@@ -499,7 +499,7 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
     <message>
         <source>For example: Gold,Maximum %1 characters</source>
-        <translation>例如：黄金，最多 %1 字节 (每个汉字占 3 字节)</translation>
+        <translation>例如：黄金 (6 字节)，最多 %1 字节</translation>
     </message>
     <message>
         <source>Detect Exist</source>
@@ -511,7 +511,7 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
     <message>
         <source>For example: gram, the maximum %1 characters</source>
-        <translation>例如：克，最多 %1 字节 (每个汉字占 3 字节)</translation>
+        <translation>例如：克 (3 字节)，最多 %1 字节</translation>
     </message>
     <message>
         <source>Can not exceed the total assets</source>
@@ -6707,7 +6707,7 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
     <message>
         <source>Mnemonic passphrase is too long, must be at most 256 characters</source>
-        <translation>助记词密码过长，最多 256 个字符</translation>
+        <translation>助记词密码过长，最多 256 字节</translation>
     </message>
     <message>
         <source>The value of -hdseed must be an even number of hexadecimal digits</source>

@@ -499,7 +499,7 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
     <message>
         <source>For example: Gold,Maximum %1 characters</source>
-        <translation>例如：黃金，最多 %1 位元組 (每個漢字佔 3 位元組)</translation>
+        <translation>如：黃金 (6 位元組)，最多 %1 位元組</translation>
     </message>
     <message>
         <source>Detect Exist</source>
@@ -511,7 +511,7 @@ The coins are gone for good, and everybody can read the entry for ever.</source>
     </message>
     <message>
         <source>For example: gram, the maximum %1 characters</source>
-        <translation>例如：克，最多 %1 位元組 (每個漢字佔 3 位元組)</translation>
+        <translation>如：克 (3 位元組)，最多 %1 位元組</translation>
     </message>
     <message>
         <source>Can not exceed the total assets</source>
@@ -6707,7 +6707,7 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
     </message>
     <message>
         <source>Mnemonic passphrase is too long, must be at most 256 characters</source>
-        <translation>助記詞密碼過長，最多 256 個字元</translation>
+        <translation>助記詞密碼過長，最多 256 位元組</translation>
     </message>
     <message>
         <source>The value of -hdseed must be an even number of hexadecimal digits</source>

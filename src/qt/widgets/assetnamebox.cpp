@@ -1,6 +1,7 @@
 #include "qt/widgets/assetnamebox.h"
 
-#include <QAbstractItemView>
+#include "qt/widgets/composing.h"
+
 #include <QCompleter>
 #include <QSet>
 
@@ -10,7 +11,7 @@ AssetNameBox::AssetNameBox(QWidget* parent) : QComboBox(parent)
     setInsertPolicy(NoInsert);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     completer()->setCompletionMode(QCompleter::PopupCompletion);
-    completer()->popup()->setAttribute(Qt::WA_InputMethodEnabled);
+    keepComposing(completer()->popup());
 }
 
 void AssetNameBox::addNames(const QByteArrayList& names)

@@ -3,8 +3,8 @@
 #include "qt/util/assettext.h"
 #include "qt/util/guiutil.h"
 #include "qt/util/messagebox.h"
+#include "qt/widgets/composing.h"
 
-#include <QAbstractItemView>
 #include <QCompleter>
 #include <QLineEdit>
 #include <QStringListModel>
@@ -28,8 +28,7 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     completer->setCompletionMode(QCompleter::PopupCompletion);
     completer->setFilterMode(Qt::MatchContains);
-    // Composed text goes on while the list is open.
-    completer->popup()->setAttribute(Qt::WA_InputMethodEnabled);
+    keepComposing(completer->popup());
     setCompleter(completer);
 
     addItem(gStrKova);

@@ -9,6 +9,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
+#include <QToolTip>
 
 namespace
 {
@@ -127,6 +128,12 @@ TEST_F(KeysTest, UnlocksForOnePaymentOnly)
         screenshot("unlock", dialog);
         QTest::keyClick(find("passEdit1", dialog), Qt::Key_CapsLock);
         EXPECT_EQ(textOf("capsLabel", dialog), "");
+        for (const Qt::Key key : {Qt::Key_Dead_Acute, Qt::Key_Multi_key}) {
+            QTest::sendKeyEvent(QTest::Click, find("passEdit1", dialog), key, QString(), {});
+            EXPECT_TRUE(QToolTip::text().startsWith("The accent is lost"));
+            QToolTip::hideText();
+            EXPECT_TRUE(waitUntil([] { return !QToolTip::isVisible(); }));
+        }
         expectBox("was incorrect");
         click(okButton(dialog));
         EXPECT_TRUE(dialog->isVisible());

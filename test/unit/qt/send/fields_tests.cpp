@@ -1,10 +1,13 @@
+#include "qt/widgets/assetnamebox.h"
 #include "qt/widgets/assetselector.h"
 #include "qt/widgets/labeledit.h"
 
 #include <gtest/gtest.h>
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCompleter>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QSignalSpy>
 #include <QTest>
@@ -144,4 +147,25 @@ TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
     EXPECT_TRUE(selector.confirmChoice("Title"));
     EXPECT_EQ(selector.count(), 3);
     EXPECT_EQ(selector.completer()->model()->rowCount(), 2);
+}
+
+TEST(AssetSelector, ItsListTakesComposedTextAlsoAfterTheArrowKeys)
+{
+    AssetSelector selector(AssetSelector::Completion::AssetsOnly);
+    AssetNameBox names;
+    selector.addAssets({{"GOLD", {}}});
+    names.addNames({"GOLD"});
+    for (QComboBox* box : std::initializer_list<QComboBox*>{&selector, &names}) {
+        SCOPED_TRACE(box->metaObject()->className());
+        box->show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(box, 120000));
+        box->clearEditText();
+        typeInto(box->lineEdit(), "G");
+        QAbstractItemView* const list = box->completer()->popup();
+        ASSERT_TRUE(list->isVisible());
+        EXPECT_TRUE(list->testAttribute(Qt::WA_InputMethodEnabled));
+        for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Up}) QTest::keyClick(list, key);
+        EXPECT_TRUE(list->testAttribute(Qt::WA_InputMethodEnabled));
+        list->hide();
+    }
 }
