@@ -54,7 +54,7 @@ public:
     }
     PassingVariable(const PassingVariable&) = delete;
     PassingVariable& operator=(const PassingVariable&) = delete;
-    ~PassingVariable() { before.isEmpty() ? qunsetenv(name) : qputenv(name, before); }
+    ~PassingVariable() { before.isNull() ? qunsetenv(name) : qputenv(name, before); }
 
 private:
     const char* name;
