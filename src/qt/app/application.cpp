@@ -22,6 +22,7 @@
 #include <QDebug>
 #include <QProcess>
 #include <QScreen>
+#include <QSessionManager>
 
 #include <algorithm>
 #include <clocale>
@@ -53,7 +54,7 @@ public:
     }
     PassingVariable(const PassingVariable&) = delete;
     PassingVariable& operator=(const PassingVariable&) = delete;
-    ~PassingVariable() { before.isEmpty() ? qunsetenv(name) : qputenv(name, before); }
+    ~PassingVariable() { before.isNull() ? qunsetenv(name) : qputenv(name, before); }
 
 private:
     const char* name;
@@ -101,6 +102,11 @@ QuenaryApplication::QuenaryApplication(int& argc, char** argv)
     setQuitOnLastWindowClosed(false);
     // Or the main window, which answers a close in its own way, would call off the user's logout.
     setFallbackSessionManagementEnabled(false);
+    // Whether it starts at the log-in is an option of its own. The desktop would start it as well,
+    // and without the arguments that name the wallet.
+    connect(this, &QGuiApplication::saveStateRequest, [](QSessionManager& session) {
+        session.setRestartHint(QSessionManager::RestartNever);
+    });
 }
 
 std::unique_ptr<QuenaryApplication> QuenaryApplication::scaledToScreen(int& argc, char** argv)

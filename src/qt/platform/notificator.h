@@ -7,8 +7,9 @@
 class QSystemTrayIcon;
 class QWidget;
 
-// Shows desktop notifications by the best means that the desktop has when it is made. Without any,
-// a critical one becomes a message box and the others are dropped. Window thread only.
+// Shows desktop notifications by the best means that the desktop has when it is made. A service
+// that the desktop has yet to start counts from its first answer on. Without any means, a critical
+// one becomes a message box and the others are dropped. Window thread only.
 class Notificator : public QObject
 {
     Q_OBJECT

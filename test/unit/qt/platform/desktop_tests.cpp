@@ -22,18 +22,18 @@ namespace
 {
 constexpr char SERVICE[] = "org.freedesktop.Notifications";
 
-// A session bus of this program's own, on which nothing can be started.
+// A session bus of this program's own. It can start what a test puts into its folder.
 class Bus : public testing::Test
 {
 protected:
     static void SetUpTestSuite()
     {
-        static const QTemporaryDir folder;
         QFile config(folder.filePath("bus.conf"));
         config.open(QFile::WriteOnly);
         config.write(
-            "<busconfig><listen>unix:dir=" + folder.path().toUtf8() +
-            "</listen><policy context='default'><allow own='*'/>"
+            "<busconfig><listen>unix:dir=" + folder.path().toUtf8() + "</listen><servicedir>" +
+            folder.path().toUtf8() +
+            "</servicedir><policy context='default'><allow own='*'/>"
             "<allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
         config.close();
         daemon = new QProcess;
@@ -48,10 +48,11 @@ protected:
         delete daemon;
     }
 
+    static inline const QTemporaryDir folder;
     static inline QProcess* daemon;
 };
 
-// Takes one notification, on a thread and a connection of its own.
+// Takes one notification and any question, on a thread and a connection of its own.
 class Service : public QDBusVirtualObject
 {
 public:
@@ -74,9 +75,9 @@ public:
     {
         return QString("<interface name='%1'><method name='Notify'/></interface>").arg(SERVICE);
     }
-    bool handleMessage(const QDBusMessage& message, const QDBusConnection&) override
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& caller) override
     {
-        if (message.member() != "Notify") return false;
+        if (message.member() != "Notify") return caller.send(message.createReply());
         call.set_value(message);
         return true;
     }
@@ -112,6 +113,26 @@ TEST_F(Bus, TheServiceGetsTheNoticeAsText)
     const auto image = qdbus_cast<FreedesktopImage>(icon);
     EXPECT_EQ(std::tuple(image.width, image.height, image.stride), std::tuple(2, 1, 8));
     EXPECT_EQ(image.pixels, QByteArray::fromHex("ff0000ff0000ffff"));
+}
+
+TEST_F(Bus, AServiceThatIsSlowToStartGetsLaterNotices)
+{
+    // The bus waits for the name, whatever becomes of the command.
+    QFile entry(folder.filePath("slow.service"));
+    entry.open(QFile::WriteOnly);
+    entry.write("[D-BUS Service]\nName=org.freedesktop.Notifications\nExec=/bin/true\n");
+    entry.close();
+    Notificator notificator("Kova", nullptr, nullptr);
+
+    Service service;
+    // It answers in turn, so the notificator has its answer after this one.
+    QDBusConnection::sessionBus().call(QDBusMessage::createMethodCall(
+        SERVICE, "/org/freedesktop/Notifications", SERVICE, "GetServerInformation"));
+    entry.remove();
+    QCoreApplication::processEvents();
+    notificator.notify(Notificator::Information, "Title", "text");
+    EXPECT_EQ(service.call.get_future().wait_for(std::chrono::seconds(10)),
+              std::future_status::ready);
 }
 
 TEST_F(Bus, WithoutAServiceOnlyCriticalNoticesAreShown)
