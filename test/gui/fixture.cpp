@@ -7,7 +7,6 @@
 #include "qt/models/walletmodel.h"
 #include "qt/window/modaloverlay.h"
 #include "qt/window/quenarygui.h"
-#include "qt/window/titlebar.h"
 #include "qt/window/walletview.h"
 #include "rpc/client.h"
 #include "rpc/json/write.h"
@@ -128,7 +127,7 @@ void GuiTest::start(const std::vector<std::string>& options)
                 window()->isVisible(),
             "the main window");
     // The offscreen platform's small screen has maximised it.
-    window()->findChild<TitleBar*>()->onRestoreButtonClicked();
+    window()->showNormal();
     window()->resize(1148, 690);
     window()->activateWindow();
 }

@@ -40,15 +40,12 @@ RPCConsole::RPCConsole(QWidget* parent)
     addTab(new RepairTab([this](const QStringList& args) { Q_EMIT handleRestart(args); }),
            "tab_repair", tr("&Wallet Repair"));
     connect(tabWidget, &QTabWidget::currentChanged, this, &RPCConsole::tabChanged);
-
-    GUIUtil::restoreWindowGeometry(GEOMETRY_KEY, DEFAULT_SIZE, this);
 }
 
 RPCConsole::~RPCConsole()
 {
     // The tabs are deleted later, and each one that goes changes the current one.
     tabWidget->disconnect(this);
-    if (isWindow()) GUIUtil::saveWindowGeometry(GEOMETRY_KEY, this);
 }
 
 void RPCConsole::addTab(QWidget* tab, const QString& name, const QString& title)
@@ -94,6 +91,17 @@ void RPCConsole::tabChanged(int tab)
     } else if (tab != TAB_PEERS) {
         peers->clearSelectedNode();
     }
+}
+
+void RPCConsole::showEvent(QShowEvent* event)
+{
+    if (!isWindow() || event->spontaneous()) return;
+    GUIUtil::restoreWindowGeometry(GEOMETRY_KEY, DEFAULT_SIZE, this);
+}
+
+void RPCConsole::hideEvent(QHideEvent*)
+{
+    if (isWindow()) GUIUtil::saveWindowGeometry(GEOMETRY_KEY, this);
 }
 
 void RPCConsole::keyPressEvent(QKeyEvent* event)

@@ -40,6 +40,8 @@ Q_SIGNALS:
     void handleRestart(const QStringList& args);
 
 protected:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

@@ -124,6 +124,7 @@ bool isObscured(QWidget* window);
 
 // Once for each settings store: forgets what older versions stored about theme and main window.
 void migrateQtSettings();
+// For its hideEvent: later the desktop forgets that the window was maximised, and may move it.
 void saveWindowGeometry(const QString& name, QWidget* window);
 // A window without a stored place on some screen gets the default size and place.
 void restoreWindowGeometry(const QString& name, const QSize& defaultSize, QWidget* window);

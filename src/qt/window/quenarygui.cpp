@@ -24,7 +24,6 @@
 #include <QLabel>
 #include <QMenu>
 #include <QScreen>
-#include <QSettings>
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QSystemTrayIcon>
@@ -71,8 +70,8 @@ QuenaryGUI::QuenaryGUI(const NetworkStyle* networkStyle, QWidget* parent)
     connectConsole();
     subscribeToCoreSignals();
     edges = std::make_unique<WindowEdges>(this);
-    if (IsScreenSmall()) QSettings().setValue(MAXIMIZED_KEY, true);
     restorePlace();
+    if (IsScreenSmall()) setWindowState(Qt::WindowMaximized);
 }
 
 QuenaryGUI::~QuenaryGUI()
@@ -100,9 +99,8 @@ void QuenaryGUI::createTitleBar()
     titleBar->createHelpMenu(actions.helpMenu());
 
     connect(titleBar, &TitleBar::sigMinButtonClicked, this, &QuenaryGUI::showMinimized);
-    connect(titleBar, &TitleBar::sigRestoreButtonClicked, this,
-            &QuenaryGUI::onRestoreButtonClicked);
-    connect(titleBar, &TitleBar::sigMaxButtonClicked, this, &QuenaryGUI::onMaxButtonClicked);
+    connect(titleBar, &TitleBar::sigRestoreButtonClicked, this, &QuenaryGUI::showNormal);
+    connect(titleBar, &TitleBar::sigMaxButtonClicked, this, &QuenaryGUI::showMaximized);
     connect(titleBar, &TitleBar::sigCloseButtonClicked, this, &QuenaryGUI::onCloseButtonClicked);
 }
 

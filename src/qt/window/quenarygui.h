@@ -121,8 +121,6 @@ private:
     // quenarygui_states.cpp
     // The place that the window had when it was last hidden.
     void restorePlace();
-    void onMaxButtonClicked();
-    void onRestoreButtonClicked();
     void onCloseButtonClicked();
     void setTrayIconVisible(bool fHideTrayIcon);
     // With a reason of QSystemTrayIcon.
@@ -137,8 +135,6 @@ private:
     // quenarygui_messages.cpp
     void subscribeToCoreSignals();
     bool showBox(const QString& title, const QString& text, unsigned int style);
-
-    static constexpr char MAXIMIZED_KEY[] = "fWindowMaximized";
 
     const bool enableWallet;
     ClientModel* clientModel = nullptr;

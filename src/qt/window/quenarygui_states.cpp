@@ -25,6 +25,7 @@ constexpr bool HAVE_DOCK = false;
 #endif
 // Room for all page buttons and for the columns of the tables.
 constexpr QSize DEFAULT_SIZE(1148, 690);
+constexpr char MAXIMIZED_KEY[] = "fWindowMaximized";
 }  // namespace
 
 void QuenaryGUI::leaveNode()
@@ -36,6 +37,8 @@ void QuenaryGUI::leaveNode()
 void QuenaryGUI::showNormalIfMinimized()
 {
     if (!actions.toggleHide->isEnabled()) return;
+    // Desktops forget that a hidden window was maximised, or to which size it returns.
+    if (isHidden()) restorePlace();
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();
@@ -46,16 +49,6 @@ void QuenaryGUI::toggleHidden()
 {
     const bool inFront = clientModel && isVisible() && !isMinimized() && !GUIUtil::isObscured(this);
     inFront ? hide() : showNormalIfMinimized();
-}
-
-void QuenaryGUI::onMaxButtonClicked()
-{
-    setWindowState(windowState() | Qt::WindowMaximized);
-}
-
-void QuenaryGUI::onRestoreButtonClicked()
-{
-    setWindowState(windowState() & ~(Qt::WindowMaximized | Qt::WindowFullScreen));
 }
 
 void QuenaryGUI::onCloseButtonClicked()
@@ -88,17 +81,14 @@ void QuenaryGUI::closeEvent(QCloseEvent* event)
 
 void QuenaryGUI::restorePlace()
 {
-    onRestoreButtonClicked();
+    setWindowState(Qt::WindowNoState);
     GUIUtil::restoreWindowGeometry("nWindow", DEFAULT_SIZE, this);
-    if (QSettings().value(MAXIMIZED_KEY).toBool()) onMaxButtonClicked();
+    if (QSettings().value(MAXIMIZED_KEY).toBool()) setWindowState(Qt::WindowMaximized);
 }
 
-void QuenaryGUI::showEvent(QShowEvent* event)
+void QuenaryGUI::showEvent(QShowEvent*)
 {
     actions.setNodeActionsEnabled(true);
-    // Desktops forget that a hidden window was maximised, or to which size it returns.
-    // Another state would open a window that starts minimised.
-    if (!event->spontaneous() && !isMinimized()) restorePlace();
 }
 
 void QuenaryGUI::hideEvent(QHideEvent*)

@@ -58,8 +58,8 @@ TitleBar::TitleBar(QWidget* parent) : QWidget(parent)
     setFixedHeight(TOP_ROW_HEIGHT + menuRow->height());
 
     connect(minButton, &QPushButton::clicked, this, &TitleBar::sigMinButtonClicked);
-    connect(restoreButton, &QPushButton::clicked, this, &TitleBar::onRestoreButtonClicked);
-    connect(maxButton, &QPushButton::clicked, this, &TitleBar::onMaxButtonClicked);
+    connect(restoreButton, &QPushButton::clicked, this, &TitleBar::sigRestoreButtonClicked);
+    connect(maxButton, &QPushButton::clicked, this, &TitleBar::sigMaxButtonClicked);
     connect(closeButton, &QPushButton::clicked, this, &TitleBar::sigCloseButtonClicked);
 }
 
@@ -101,7 +101,6 @@ void TitleBar::setContent(const QString& text)
 
 void TitleBar::setButtonType(ButtonType type)
 {
-    buttonType = type;
     restoreButton->hide();
     if (type != MinMaxClose) maxButton->hide();
     if (type == CloseOnly) minButton->hide();
@@ -133,26 +132,9 @@ void TitleBar::setMaximised(bool maximised)
     restoreButton->setVisible(maximised);
 }
 
-void TitleBar::onMaxButtonClicked()
-{
-    setMaximised(true);
-    Q_EMIT sigMaxButtonClicked();
-}
-
-void TitleBar::onRestoreButtonClicked()
-{
-    setMaximised(false);
-    Q_EMIT sigRestoreButtonClicked();
-}
-
-bool TitleBar::showsRestore() const
-{
-    return buttonType == MinMaxClose && maxButton->isHidden();
-}
-
 void TitleBar::mousePressEvent(QMouseEvent* event)
 {
-    if (!showsRestore()) dragPoint = event->globalPos();
+    if (restoreButton->isHidden()) dragPoint = event->globalPos();
 }
 
 void TitleBar::mouseMoveEvent(QMouseEvent* event)
@@ -174,9 +156,9 @@ void TitleBar::mouseReleaseEvent(QMouseEvent*)
 void TitleBar::mouseDoubleClickEvent(QMouseEvent*)
 {
     dragPoint.reset();
-    if (showsRestore()) {
-        onRestoreButtonClicked();
-    } else if (buttonType == MinMaxClose) {
-        onMaxButtonClicked();
+    if (!restoreButton->isHidden()) {
+        Q_EMIT sigRestoreButtonClicked();
+    } else if (!maxButton->isHidden()) {
+        Q_EMIT sigMaxButtonClicked();
     }
 }

@@ -34,9 +34,6 @@ public:
 
     // Shows the restore button in place of the maximise button.
     void setMaximised(bool maximised);
-    // What the maximise and the restore button do.
-    void onMaxButtonClicked();
-    void onRestoreButtonClicked();
 
 Q_SIGNALS:
     void sigMinButtonClicked();
@@ -53,7 +50,6 @@ protected:
 private:
     QLayout* buildTopRow();
     void buildMenuRow();
-    bool showsRestore() const;
 
     QLabel* title;
     QPushButton* minButton;
@@ -66,6 +62,5 @@ private:
     QPushButton* toolsButton;
     QPushButton* helpButton;
 
-    ButtonType buttonType = MinMaxClose;
     std::optional<QPoint> dragPoint;  // on the screen, while a drag lasts
 };

@@ -187,6 +187,23 @@ TEST_F(Tools, ALongPollDoesNotHoldUpTheExit)
     EXPECT_FALSE(limit.hasExpired());
 }
 
+TEST_F(Tools, OpenWithTheirSizeAfterTheyWereClosedMaximised)
+{
+    start();
+    open("information");
+    tools->setGeometry(20, 30, 780, 500);
+    const QRect before = tools->geometry();
+    tools->showMaximized();
+    ASSERT_TRUE(waitUntil([&] { return tools->geometry() != before; }));
+    const QRect filled = tools->geometry();
+    tools->close();
+    // As desktops leave a hidden window.
+    tools->setWindowState(Qt::WindowNoState);
+    tools->setGeometry(filled);
+    open("information");
+    EXPECT_EQ(tools->geometry(), before);
+}
+
 TEST_F(Tools, InformationAndTrafficFollowTheNode)
 {
     start({"-wallet=other.dat"});
