@@ -27,7 +27,8 @@ class QuenaryApplication : public QApplication
 public:
     // The command line has been parsed.
     QuenaryApplication(int& argc, char** argv);
-    // With the scale that the desktop asks for, or the largest at which the windows fit the screen.
+    // On the X server where there is one, with the scale that the desktop asks for, or the largest
+    // at which the windows fit the screen.
     static std::unique_ptr<QuenaryApplication> scaledToScreen(int& argc, char** argv);
     ~QuenaryApplication() override;
 

@@ -117,7 +117,7 @@ TEST_F(Bus, TheServiceGetsTheNoticeAsText)
 
 TEST_F(Bus, AServiceThatIsSlowToStartGetsLaterNotices)
 {
-    // The bus waits for the name, whatever becomes of the command.
+    // The bus goes on waiting for the name when the command ends without an error.
     QFile entry(folder.filePath("slow.service"));
     entry.open(QFile::WriteOnly);
     entry.write("[D-BUS Service]\nName=org.freedesktop.Notifications\nExec=/bin/true\n");
