@@ -55,7 +55,7 @@ std::vector<std::pair<std::string, int>> Endpoints()
             endpoints.emplace_back("::1", ownPort);
             host = "127.0.0.1";
         }
-        if (host.empty()) host = "0.0.0.0";
+        if (host == "*") host.clear();
         endpoints.emplace_back(host, ownPort);
     }
     return endpoints;
@@ -72,7 +72,7 @@ bool IsIPv6Only(int file)
 bool IsServed(const std::string& host, int port)
 {
     CService address;
-    if (!Lookup(host.c_str(), address, port, true)) return false;
+    if (!Lookup(host.empty() ? "0.0.0.0" : host.c_str(), address, port, true)) return false;
     return std::ranges::any_of(boundSockets, [&](evhttp_bound_socket* socket) {
         const int file = evhttp_bound_socket_get_fd(socket);
         sockaddr_storage storage{};
@@ -92,8 +92,11 @@ evhttp_bound_socket* Bind(evhttp* server, const std::string& host, int port)
 {
     addrinfo hints{};
     hints.ai_socktype = SOCK_STREAM;
+    // Every IPv4 address, or every IPv6 address where the machine has no others.
+    if (host.empty()) hints.ai_flags = AI_PASSIVE | AI_ADDRCONFIG;
     addrinfo* found;
-    if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) {
+    if (getaddrinfo(host.empty() ? nullptr : host.c_str(), std::to_string(port).c_str(), &hints,
+                    &found) != 0) {
         return nullptr;
     }
     constexpr unsigned OPTIONS = LEV_OPT_REUSEABLE | LEV_OPT_CLOSE_ON_EXEC | LEV_OPT_CLOSE_ON_FREE;
@@ -141,7 +144,7 @@ bool BindListeners(evhttp* server, evconnlistener_errorcb onFailure)
     // The widest first, since they leave no room for each other.
     std::ranges::stable_sort(endpoints, {}, [](const auto& endpoint) {
         const std::string& host = endpoint.first;
-        return host == "::" ? 0 : host == "0.0.0.0" ? 1 : 2;
+        return host == "::" ? 0 : host == "0.0.0.0" || host.empty() ? 1 : 2;
     });
     for (const auto& [host, port] : endpoints) {
         LogPrintCategory("http", "Binding RPC on address %s port %i\n", host, port);

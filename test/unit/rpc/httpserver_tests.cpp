@@ -476,10 +476,12 @@ TEST_F(HTTPServerTest, BindsAsTheOptionsSay)
     EXPECT_EQ(HTTPClient(other, "127.0.0.3").Request("GET", "/echo/x").status, 200);
     Stop();
 
-    SetArgs("-rpcbind", {"127.0.0.1", "0.0.0.0", "127.0.0.1"});
-    Start();
-    EXPECT_EQ(HTTPClient(port, "127.0.0.2").Request("GET", "/echo/x").status, 200);
-    Stop();
+    for (const char* everyAddress : {"0.0.0.0", "*", ""}) {
+        SetArgs("-rpcbind", {"127.0.0.1", everyAddress, everyAddress});
+        Start();
+        EXPECT_EQ(HTTPClient(port, "127.0.0.2").Request("GET", "/echo/x").status, 200);
+        Stop();
+    }
 
     SetArg("-rpcport", "70000");  // must not wrap around to another port
     SetArgs("-rpcbind", {"127.0.0.2"});
