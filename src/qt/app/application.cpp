@@ -145,6 +145,15 @@ QuenaryApplication::~QuenaryApplication()
     release();
 }
 
+bool QuenaryApplication::event(QEvent* event)
+{
+    if (event->type() != QEvent::Quit) return QApplication::event(event);
+    // The toolkit would close the windows first, and stay when the main window only minimises. The
+    // user's logout would wait for it.
+    quit();
+    return true;
+}
+
 void QuenaryApplication::createNetworkStyle(const QString& networkId)
 {
     networkStyle = NetworkStyle::instantiate(networkId);

@@ -54,6 +54,9 @@ public:
     ClientModel* getClientModel() const { return clientModel.get(); }
     WalletModel* getWalletModel() const { return walletModel.get(); }
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     void startThread();
     void initializeResult(bool success);

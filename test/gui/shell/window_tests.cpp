@@ -267,6 +267,15 @@ TEST_F(MainWindow, ClosingOnlyMinimisesWhenTheUserWantsThat)
     EXPECT_TRUE(quitRequested());
 }
 
+TEST_F(MainWindow, LogoutEndsItAlsoWhenClosingOnlyMinimises)
+{
+    settings["fMinimizeOnClose"] = true;
+    start();
+    QEvent logout(QEvent::Quit);
+    QApplication::sendEvent(qApp, &logout);
+    EXPECT_TRUE(quitRequested());
+}
+
 TEST_F(MainWindow, StartsMinimisedWithoutASplash)
 {
     ASSERT_FALSE(launch({"-min"}));
