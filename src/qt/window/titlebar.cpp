@@ -3,6 +3,7 @@
 #include "qt/util/guiutil.h"
 #include "qt/window/menurow.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QIcon>
 #include <QLabel>
@@ -140,11 +141,14 @@ void TitleBar::mousePressEvent(QMouseEvent* event)
 void TitleBar::mouseMoveEvent(QMouseEvent* event)
 {
     if (!dragPoint) return;
+    const QPoint by = event->globalPos() - *dragPoint;
+    // A hand that trembles in a click drags nothing: GNOME would swallow the next click.
+    if (by.manhattanLength() < QApplication::startDragDistance()) return;
     // Under Wayland only the desktop can move it. Its move ends with the left button.
     if (event->buttons() == Qt::LeftButton && window()->windowHandle()->startSystemMove()) {
         return dragPoint.reset();
     }
-    window()->move(window()->pos() + event->globalPos() - *dragPoint);
+    window()->move(window()->pos() + by);
     dragPoint = event->globalPos();
 }
 

@@ -75,6 +75,8 @@ TEST_F(Frame, TitleBarDragsOnlyAWindowThatIsNotMaximised)
 
     Drag(title, {30, -20});
     EXPECT_EQ(window.pos(), QPoint(130, 80));
+    Drag(title, {1, -2});
+    EXPECT_EQ(window.pos(), QPoint(130, 80));
     QTest::mouseDClick(&title, Qt::LeftButton);
     title.setMaximised(true);
     Drag(title, {30, -20});
