@@ -334,8 +334,8 @@ bool AskPassphraseDialog::eventFilter(QObject* object, QEvent* event)
         // Whatever composes letters keeps these keys, but IBus composes none in a passphrase.
         if (key->key() == Qt::Key_Multi_key ||
             (key->key() >= Qt::Key_Dead_Grave && key->key() <= Qt::Key_Dead_Longsolidusoverlay)) {
-            const auto* field = static_cast<QWidget*>(object);
-            QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())),
+            // Below the dialog it covers no button.
+            QToolTip::showText(mapToGlobal(rect().bottomLeft()),
                                tr("The accent is lost: your input method takes none in this field. "
                                   "Paste the passphrase, or choose one without accents."));
         }
