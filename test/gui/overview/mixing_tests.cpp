@@ -175,7 +175,12 @@ TEST_F(Mixing, BacksUpASmallKeyPoolOnlyAfterKeysWereUsed)
 TEST_F(Mixing, MakesTheNextBackupWhileAWarningIsStillOpen)
 {
     startWithBackups();
-    encryptWallet();
+    {
+        // Else the node may back the new keys up first, and wait for the wallet to be unlocked.
+        LOCK2(cs_main, walletModel()->getWallet()->cs_wallet);
+        encryptWallet();
+        keysLeft() = 99;
+    }
     expectDialog([&](QWidget* box) {
         screenshot("mixing-backup-warning", box);
         EXPECT_TRUE(walletModel()->setWalletLocked(false, "sesame"));
@@ -183,7 +188,6 @@ TEST_F(Mixing, MakesTheNextBackupWhileAWarningIsStillOpen)
         EXPECT_TRUE(waitUntil([&] { return keysLeft() > 99; }));
         box->close();
     });
-    keysLeft() = 99;
     mixwellClient.fEnableMixwell = true;
     ASSERT_TRUE(waitForDialogs());
 }
