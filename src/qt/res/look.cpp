@@ -77,6 +77,17 @@ QPalette Colours()
     return palette;
 }
 
+// KDE gives each running program another style when the user chooses a theme.
+void KeepStyle()
+{
+    QApplication::setStyle(new Style);
+    // With a new style, labels, tables and buttons have the desktop's font again.
+    QApplication::setFont(InterfaceFont());
+    QObject::connect(QApplication::style(), &QObject::destroyed, [] {
+        if (!QApplication::closingDown()) KeepStyle();
+    });
+}
+
 }  // namespace
 
 void ApplyLook()
@@ -86,15 +97,18 @@ void ApplyLook()
 
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QApplication::setAttribute(Qt::AA_DontShowIconsInMenus);
-    QApplication::setStyle(new Style);
     QApplication::setPalette(Colours());
     // KDE gives each running program other colours when the user chooses a dark scheme.
     QObject::connect(qApp, &QGuiApplication::paletteChanged, [](const QPalette& palette) {
         if (palette != Colours()) QApplication::setPalette(Colours());
     });
-    QApplication::setFont(InterfaceFont());
+    // qt5ct gives each program the user's font once it runs, KDE when the user chooses another one.
+    QObject::connect(qApp, &QGuiApplication::fontChanged, [](const QFont& font) {
+        if (font != InterfaceFont()) QApplication::setFont(InterfaceFont());
+    });
 
     QFile sheet(":/css/light");
     sheet.open(QFile::ReadOnly);
     qApp->setStyleSheet(QString::fromLatin1(sheet.readAll()));
+    KeepStyle();
 }

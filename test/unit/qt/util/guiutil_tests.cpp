@@ -15,6 +15,7 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QProxyStyle>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -238,6 +239,26 @@ TEST(Styles, TheDesktopsColoursChangeNothing)
     QApplication::setPalette(QPalette(Qt::black));
     EXPECT_EQ(QApplication::palette().color(QPalette::Text), text);
     EXPECT_EQ(QApplication::palette().color(QPalette::Base), QColor(Qt::white));
+}
+
+TEST(Styles, TheDesktopsFontAndStyleChangeNothing)
+{
+    const QFont font = QApplication::font();
+    QApplication::setFont(QFont("Serif", 20));
+    EXPECT_EQ(QApplication::font(), font);
+
+    // KDE's style comes with a font for labels.
+    struct DesktopStyle : QProxyStyle {
+        void polish(QApplication*) override { QApplication::setFont(QFont("Serif"), "QLabel"); }
+    };
+    const int rows =
+        QApplication::style()->pixelMetric(QStyle::PM_HeaderDefaultSectionSizeVertical);
+    for (int choice = 0; choice < 2; ++choice) {
+        QApplication::setStyle(new DesktopStyle);
+        EXPECT_EQ(QApplication::font("QLabel"), font);
+        EXPECT_EQ(QApplication::style()->pixelMetric(QStyle::PM_HeaderDefaultSectionSizeVertical),
+                  rows);
+    }
 }
 
 TEST(Styles, Platforms)
