@@ -48,6 +48,7 @@ void saveWindowGeometry(const QString& name, QWidget* window)
     QSettings settings;
     // Without the frame, which is unknown when the window is placed: it would climb at each start.
     const QRect place = window->normalGeometry();
+    if (!place.isValid()) return;  // the toolkit forgets it when a maximised window had to grow
     settings.setValue(name + "Pos", place.topLeft());
     settings.setValue(name + "Size", place.size());
 }

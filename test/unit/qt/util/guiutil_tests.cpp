@@ -197,6 +197,15 @@ TEST(GuiUtil, WindowsReturnToTheirPlaceOnAScreen)
     // From a larger screen.
     EXPECT_EQ(restored({700, 500}), QRect(400, 350, 400, 250));
     EXPECT_EQ(restored({30, 40}, {2000, 300}), QRect(0, 40, 800, 300));
+
+    // One that needs more room than the screen has keeps the size from before it was maximised.
+    QWidget wide;
+    wide.setGeometry(30, 40, 400, 250);
+    GUIUtil::saveWindowGeometry("nTest", &wide);
+    wide.setWindowState(Qt::WindowMaximized);
+    wide.setMinimumWidth(900);
+    GUIUtil::saveWindowGeometry("nTest", &wide);
+    EXPECT_EQ(QSettings().value("nTestSize").toSize(), QSize(400, 250));
 }
 
 TEST(GuiUtil, OldSettingsAreForgottenOnce)
