@@ -107,9 +107,10 @@ bool isDust(const QString& address, CAmount amount)
 
 bool isObscured(QWidget* window)
 {
-    const QRect area = window->rect();
+    // On a scaled screen the outermost points can be rounded to beyond the window.
+    const QRect area = window->rect().adjusted(2, 2, -2, -2);
     const QPoint probes[] = {area.topLeft(), area.topRight(), area.bottomLeft(), area.bottomRight(),
-                             QPoint(area.width() / 2, area.height() / 2)};
+                             area.center()};
     return std::ranges::any_of(probes, [window](const QPoint& probe) {
         const QWidget* const found = QApplication::widgetAt(window->mapToGlobal(probe));
         return !found || found->window() != window;
