@@ -9,6 +9,13 @@ if(CCACHE)
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 
+# A compiler can take 0.9 GB, and ninja counts only the cores: a small server would stand still.
+cmake_host_system_information(RESULT megabytes QUERY TOTAL_PHYSICAL_MEMORY)
+math(EXPR jobs "(${megabytes} + 1023) / 1024")
+set_property(GLOBAL PROPERTY JOB_POOLS memory=${jobs})
+set(CMAKE_JOB_POOL_COMPILE memory)
+set(CMAKE_JOB_POOL_LINK memory)
+
 # Everywhere alike, since Qt asks for it and the precompiled header is shared.
 add_compile_options(-fPIC)
 
