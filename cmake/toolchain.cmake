@@ -19,6 +19,9 @@ set(CMAKE_JOB_POOL_LINK memory)
 # Everywhere alike, since Qt asks for it and the precompiled header is shared.
 add_compile_options(-fPIC)
 
+# ARM processors would round a product and a sum at once, and could judge a block differently.
+add_compile_options(-ffp-contract=off)
+
 # g++ 12 takes `static const T t = Make()` for a variable whose address is not taken, even when
 # Make() hands it to other functions. It then drops stores and leaves t wrong.
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
