@@ -5563,8 +5563,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>将钱包数据保存到 %1 时出错。</translation>
     </message>
     <message>
-        <source>To restore it, copy it to %1 while Kova Core is not running.</source>
-        <translation>要恢复它，请在 Kova Core 未运行时将它复制到 %1。</translation>
+        <source>To restore it, end Kova Core, move %1 to another folder and copy the backup to its place.</source>
+        <translation>要恢复它，请退出 Kova Core，将 %1 移到其他文件夹，再把备份复制到它原来的位置。</translation>
     </message>
 </context>
 <context>

@@ -5563,8 +5563,8 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <translation>將錢包資料儲存到 %1 時發生錯誤。</translation>
     </message>
     <message>
-        <source>To restore it, copy it to %1 while Kova Core is not running.</source>
-        <translation>要還原它，請在 Kova Core 未執行時將它複製到 %1。</translation>
+        <source>To restore it, end Kova Core, move %1 to another folder and copy the backup to its place.</source>
+        <translation>要還原它，請結束 Kova Core，將 %1 移到其他資料夾，再把備份複製到它原來的位置。</translation>
     </message>
 </context>
 <context>

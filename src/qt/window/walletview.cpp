@@ -157,7 +157,9 @@ void WalletView::backupWallet()
         Q_EMIT message(
             tr("Backup Successful"),
             tr("The wallet data was successfully saved to %1.").arg(file) + "\n\n" +
-                tr("To restore it, copy it to %1 while Kova Core is not running.").arg(place),
+                tr("To restore it, end Kova Core, move %1 to another folder and copy the backup to "
+                   "its place.")
+                    .arg(place),
             CClientUIInterface::STYLE_INFORMATION | CClientUIInterface::STYLE_MODAL);
     } else {
         Q_EMIT message(

@@ -180,7 +180,8 @@ TEST_F(MainWindow, BacksUpTheWalletOrSaysWhyNot)
     start();
     expectSaveAs(path("copy"));
     expectBox("The wallet data was successfully saved to " + path("copy.dat") +
-                  ".\n\nTo restore it, copy it to " + path("data/regtest/wallet.dat") + " while",
+                  ".\n\nTo restore it, end Kova Core, move " + path("data/regtest/wallet.dat") +
+                  " to another folder",
               "OK");
     trigger("backupWallet");
     EXPECT_GT(QFileInfo(path("copy.dat")).size(), 0);
