@@ -4,6 +4,7 @@ import socket
 import struct
 import subprocess
 import threading
+import urllib.parse
 
 import framework
 from framework import wait_until
@@ -26,12 +27,12 @@ class DesktopTest(framework.NodeTest):
                      "XDG_RUNTIME_DIR"):
             os.environ[name] = str(self.home)
         self.addCleanup(os.environ.pop, "TMPDIR")
-        for name in ("QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR"):
+        for name in ("LANGUAGE", "QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR"):
             os.environ.pop(name, None)
         os.environ.update(QT_QPA_PLATFORM="xcb", LC_ALL="C.UTF-8")
         os.environ["DBUS_SESSION_BUS_ADDRESS"] = self.serve(
             "dbus-daemon", "--session", "--nofork", "--print-address",
-            f"--address=unix:path={self.home}/bus")
+            f"--address=unix:path={urllib.parse.quote(str(self.home))}/bus")
         self.open_screen(self.SCREEN)
 
     def open_screen(self, size, dpi=96):

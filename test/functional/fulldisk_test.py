@@ -8,15 +8,14 @@ import framework
 
 
 class FullDiskTest(framework.NodeTest):
-    def program(self):
+    def limited_node(self, *args):
         """A node for which writing fails at a limit, instead of killing it."""
-        program = self.root / "kovad"
-        program.write_text(f"#!/bin/sh\ntrap '' XFSZ\nexec '{framework.KOVAD}' \"$@\"\n")
-        program.chmod(0o755)
-        return program
+        node = self.node(*args)
+        node.args[:0] = ["env", "--ignore-signal=XFSZ"]
+        return node
 
     def test_an_encryption_that_fails_says_why(self):
-        node = self.node(program=self.program())
+        node = self.limited_node()
         node.start()
         address = node.getnewaddress()
         resource.prlimit(node.process.pid, resource.RLIMIT_FSIZE, (0, 0))
@@ -26,7 +25,7 @@ class FullDiskTest(framework.NodeTest):
         self.assertTrue(node.dumpprivkey(address))
 
     def test_a_payment_that_fails_says_why(self):
-        node = self.node(program=self.program())
+        node = self.limited_node()
         node.start()
         node.generate(101)
         address = node.getnewaddress()
@@ -43,7 +42,7 @@ class FullDiskTest(framework.NodeTest):
         self.assertEqual(node.getrawmempool(), [paid])
 
     def test_a_payment_that_stays_says_why(self):
-        node = self.node("-walletbroadcast=0", program=self.program())
+        node = self.limited_node("-walletbroadcast=0")
         node.start()
         node.generate(101)
         paid = node.sendtoaddress(node.getnewaddress(), 1)
@@ -98,12 +97,11 @@ class FullDiskTest(framework.NodeTest):
         node.setaccount(address, "kept")
 
     def test_full_disk(self):
-        program = self.program()
         miner = self.node()
         miner.start()
         miner.generate(110)
-        victim = self.node("-addressindex", "-spentindex", "-timestampindex", "-disablewallet",
-                           f"-connect=127.0.0.1:{miner.port}", program=program)
+        victim = self.limited_node("-addressindex", "-spentindex", "-timestampindex",
+                                   "-disablewallet", f"-connect=127.0.0.1:{miner.port}")
 
         def synced():
             return victim.getbestblockhash() == miner.getbestblockhash()

@@ -38,7 +38,7 @@ class QuicklockTest(framework.NodeTest):
         self.notified = self.root / "notified"
         self.zmq_port = framework.reserve_port(self.resources)
         self.payee = net.add_node(
-            f"-quicklocknotify=echo %s >> {self.notified}",
+            f"-quicklocknotify=echo %s >> '{self.notified}'",
             *(f"-zmqpub{topic}=tcp://127.0.0.1:{self.zmq_port}"
               for topic in ("hashtxlock", "rawtxlock")), start=False)
         self.outsider = net.add_node(start=False)

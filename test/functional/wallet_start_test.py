@@ -313,7 +313,8 @@ class WalletStartTest(framework.NodeTest):
         config = node.datadir / "kova.conf"
         config.write_text(f"mnemonic={WORDS}\n")
         config.chmod(0o644)
-        self.root.chmod(0o755)
+        for folder in (self.root, node.datadir):  # whatever the user's umask is
+            folder.chmod(0o755)
         node.start()
         # Unless the folder for temporary files keeps them out.
         others = all(folder.stat().st_mode & 1 for folder in self.root.parents)

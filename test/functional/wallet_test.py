@@ -132,8 +132,8 @@ class WalletTest(framework.NodeTest):
     def test_every_notification_runs(self):
         """Whatever other commands do, and also when the node ends first."""
         heard, gate = self.root / "heard", self.root / "gate"
-        wait = f"while [ -d {self.root} -a ! -e {gate} ]; do sleep 0.2; done"
-        node = self.node(f"-walletnotify=echo '%s' >> {heard}; {wait}", f"-blocknotify={wait}")
+        wait = f"while [ -d '{self.root}' -a ! -e '{gate}' ]; do sleep 0.2; done"
+        node = self.node(f"-walletnotify=echo '%s' >> '{heard}'; {wait}", f"-blocknotify={wait}")
         heard.touch()
         node.start()
         node.generate(20)

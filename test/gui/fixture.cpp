@@ -84,7 +84,9 @@ void GuiTest::isolate()
          {"HOME", "TMPDIR", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
         qputenv(name, home.path().toUtf8());
     }
-    for (const char* name : {"QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR"}) qunsetenv(name);
+    for (const char* name : {"LANGUAGE", "QT_QPA_PLATFORMTHEME", "QT_SCALE_FACTOR"}) {
+        qunsetenv(name);
+    }
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_FONT_DPI", "96");  // a scale of 1
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");

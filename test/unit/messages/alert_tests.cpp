@@ -173,12 +173,12 @@ TEST_F(AlertTest, RunsTheCommandWithTheTextAsOneWord)
 {
     const TemporaryDirectory dir;
     const std::string file = dir.path / "out";
-    SetArg("-alertnotify", "echo %s > " + file + ".new && mv " + file + ".new " + file);
-    AlertNotify("It's $(touch " + file + ") `id`; \"x\"");
+    SetArg("-alertnotify", "cd '" + dir.path.string() + "' && echo %s > new && mv new out");
+    AlertNotify("It's $(touch out) `id`; \"x\"");
     std::string text;
     ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(file); }));
     std::getline(std::ifstream(file), text);
-    EXPECT_EQ(text, "Its (touch " + file + ") id; x");
+    EXPECT_EQ(text, "Its (touch out) id; x");
 }
 
 TEST_F(AlertTest, ShowsItsFields)

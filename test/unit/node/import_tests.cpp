@@ -68,7 +68,7 @@ TEST_F(ChainTest, AnUnreadableBlockFileKeepsTheReindexPending)
 TEST_F(ChainTest, NotifiesOfNewTipsOutsideTheInitialDownload)
 {
     const fs::path out = GetDataDir() / "out";
-    const std::string command = "-blocknotify=echo %s %s >> " + out.string();
+    const std::string command = "-blocknotify=echo %s %s >> '" + out.string() + "'";
     const char* const argv[] = {"kovad", command.c_str()};
     ParseParameters(2, argv);
     const CBlockIndex* tip = chain.Mine();

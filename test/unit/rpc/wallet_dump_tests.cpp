@@ -426,7 +426,7 @@ TEST_F(DumpTest, ExportsOfAnotherProgram)
     Write("list.json", "[\"" + Secret(second) + "\"]");
     const std::string unparsed = "-3 Cannot parse Electrum wallet export file";
     const CallCase cases[] = {
-        {"importelectrumwallet", File("keys"), "-8 File has no extension, should be .json or .csv"},
+        {"importelectrumwallet", "\"keys\"", "-8 File has no extension, should be .json or .csv"},
         {"importelectrumwallet", File("keys.CSV"),
          "-8 File has wrong extension, should be .json or .csv"},
         {"importelectrumwallet", File("none.json"), "-4 The file has no key that can be read"},

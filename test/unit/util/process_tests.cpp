@@ -51,7 +51,7 @@ protected:
     {
         const std::string wait = "; while [ -e heard -a ! -e gate ]; do sleep 0.05; done";
         SetArg("-walletnotify",
-               "cd " + dir.string() + " && echo %s >> heard" + (waits ? wait : ""));
+               "cd '" + dir.string() + "' && echo %s >> heard" + (waits ? wait : ""));
     }
 
     static void Notify(int first, int last)

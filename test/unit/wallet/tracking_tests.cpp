@@ -913,7 +913,7 @@ TEST_F(TrackingTest, RequestsAreCounted)
 TEST_F(TrackingTest, TheCommandRunsForEachChange)
 {
     const std::filesystem::path log = GetDataDir() / "notified";
-    SetArg("-walletnotify", "echo %s-%s >> " + log.string());
+    SetArg("-walletnotify", "echo %s-%s >> '" + log.string() + "'");
     const CTransaction payment = PaymentTo(NewScript());
     ASSERT_TRUE(chain.Send(payment));
     chain.Mine(1, {payment});

@@ -170,16 +170,18 @@ TEST_F(HistoryView, FiltersWorkAndAreRemembered)
 
 TEST_F(HistoryView, PeriodsFollowTheCalendarWhileTheProgramRuns)
 {
-    constexpr int DAY = 86400;
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDate today = now.date();
     Record sale = MadeUp(1);
-    sale.time = QDateTime::currentSecsSinceEpoch();
+    sale.time = now.toSecsSinceEpoch();
     Table().setRecords({sale}, 0);
     Open();
-    for (const auto& [period, days, rows] :
-         {std::tuple{"Today", 1, 0}, {"Last month", QDate::currentDate().daysInMonth(), 1}}) {
+    // Days and months differ in length.
+    for (const auto& [period, later, rows] :
+         {std::tuple{"Today", today.addDays(1), 0}, {"Last month", today.addMonths(1), 1}}) {
         Choose("dateWidget", period);
         EXPECT_EQ(ShownRows(), 1 - rows);
-        SetDayClock(days * DAY);
+        SetDayClock(now.secsTo(QDateTime(later, {12, 0})));
         EXPECT_TRUE(Eventually([&, rows = rows] { return ShownRows() == rows; })) << period;
         SetDayClock(0);
     }

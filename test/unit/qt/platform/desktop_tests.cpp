@@ -15,6 +15,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QUrl>
 
 #include <future>
 
@@ -31,8 +32,8 @@ protected:
         QFile config(folder.filePath("bus.conf"));
         config.open(QFile::WriteOnly);
         config.write(
-            "<busconfig><listen>unix:dir=" + folder.path().toUtf8() + "</listen><servicedir>" +
-            folder.path().toUtf8() +
+            "<busconfig><listen>unix:dir=" + QUrl::toPercentEncoding(folder.path(), "/") +
+            "</listen><servicedir>" + folder.path().toUtf8() +
             "</servicedir><policy context='default'><allow own='*'/>"
             "<allow send_destination='*'/><allow receive_sender='*'/></policy></busconfig>");
         config.close();
