@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <stdexcept>
 
 void KeyPool::GetAllReserveKeys(std::set<CKeyID>& setAddress) const
 {
@@ -38,13 +39,14 @@ void KeyPool::Load(int64_t nIndex, const CKeyPool& entry)
     nLast = std::max(nLast, nIndex);
 }
 
-bool KeyPool::Write(const std::vector<CKeyPool>& entries) const
+void KeyPool::Write(const std::vector<CKeyPool>& entries) const
 {
-    return file.Store([&](CWalletDB& walletdb) {
+    const bool stored = file.Store([&](CWalletDB& walletdb) {
         int64_t nIndex = nLast;
         return std::ranges::all_of(
             entries, [&](const CKeyPool& entry) { return walletdb.WritePool(++nIndex, entry); });
     });
+    if (!stored) throw std::runtime_error("TopUpKeyPool(): writing generated key failed");
 }
 
 void KeyPool::Add(const std::vector<CKeyPool>& entries)

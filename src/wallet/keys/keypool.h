@@ -40,9 +40,9 @@ public:
     // For the reader of the wallet's file.
     void Load(int64_t nIndex, const CKeyPool& entry);
 
-    // New keys: first their records, in the file transaction that stores the keys as well. They are
-    // in the pool once that lasts.
-    bool Write(const std::vector<CKeyPool>& entries) const;
+    // New keys: first their records, in the file transaction that stores the keys as well; throws
+    // std::runtime_error when they cannot be written. They are in the pool once that lasts.
+    void Write(const std::vector<CKeyPool>& entries) const;
     void Add(const std::vector<CKeyPool>& entries);
 
     // Takes the oldest key of its kind out, until it is kept or returned; nothing when there is

@@ -124,8 +124,8 @@ std::vector<CPubKey> CWallet::MakeHDKeys(uint32_t nAccountIndex, const std::vect
             throw std::runtime_error("DeriveNewChildKey: AddHDPubKey failed");
         }
     }
-    if ((fForPool && !keyPool.Write(PoolEntries(pubkeys, internal))) ||
-        (fPaid && !Store([](CWalletDB& db) { return db.WriteBestBlock(CBlockLocator()); })) ||
+    if (fForPool) keyPool.Write(PoolEntries(pubkeys, internal));
+    if ((fPaid && !Store([](CWalletDB& db) { return db.WriteBestBlock(CBlockLocator()); })) ||
         !Store([&](CWalletDB& walletdb) {
             return chain.IsCrypted() ? walletdb.WriteCryptedHDChain(chain)
                                      : walletdb.WriteHDChain(chain);
@@ -163,9 +163,8 @@ std::vector<CPubKey> CWallet::MakeRandomKeys(const std::vector<bool>& internal, 
                 throw std::runtime_error("GenerateNewKey: AddKey failed");
             }
         }
-        if ((fForPool && !keyPool.Write(PoolEntries(pubkeys, internal))) || !transaction.Commit()) {
-            throw std::runtime_error("GenerateNewKey: AddKey failed");
-        }
+        if (fForPool) keyPool.Write(PoolEntries(pubkeys, internal));
+        if (!transaction.Commit()) throw std::runtime_error("GenerateNewKey: AddKey failed");
     } catch (...) {
         LOCK(cs_KeyStore);
         for (const CPubKey& pubkey : pubkeys) {
