@@ -469,7 +469,8 @@ bool CWallet::CreateTransaction(const std::vector<CRecipient>& vecRecipients, CW
             LogPrintMessage(
                 "CWallet::CreateTransaction -- g_nChainHeight:%d----"
                 "g_nStartJPOSHeight:%d----ntempUnlockedHeightIn%d\n",
-                g_nChainHeight, g_nStartJPOSHeight, nUnlockHeight);
+                g_nChainHeight, g_nStartJPOSHeight,
+                std::max<int64_t>(nUnlockHeight, g_nChainHeight + 1));
             CTxOut& out =
                 txNew.vout.emplace_back(recipient.nAmount, recipient.scriptPubKey, nUnlockHeight);
             if (!recipient.strRemarks.empty()) {
