@@ -54,7 +54,8 @@ std::map<CKeyID, int64_t> GetKeyBirthTimes(const CWallet& wallet)
         const auto paid = firstBlocks.find(id);
         const CBlockIndex* block = paid == firstBlocks.end() ? latest : paid->second;
         const int64_t inUse = block ? block->GetBlockTime() - TIME_MARGIN : 1;
-        const bool known = made != 0 && (paid == firstBlocks.end() || made < inUse);
+        const bool known =
+            made != 0 && (paid == firstBlocks.end() || made <= block->GetBlockTime());
         births[id] = known ? made : inUse;
     }
     return births;

@@ -81,17 +81,24 @@ TEST_F(WalletTest, AFirstRunFindsNoKeys)
 TEST_F(WalletTest, KeysAreAsOldAsTheirFirstPayment)
 {
     chain.Mine(160);
-    CKey created, paid, unused, shared;
-    for (CKey* key : {&created, &paid, &unused, &shared}) key->MakeNewKey(true);
+    const int64_t payment = chainActive[5]->GetBlockTime();
+    CKey created, young, ahead, paid, unused, shared;
+    for (CKey* key : {&created, &young, &ahead, &paid, &unused, &shared}) key->MakeNewKey(true);
     wallet->LoadKeyMetadata(created.GetPubKey(), CKeyMetadata(77));
-    for (const CKey* key : {&created, &paid, &unused, &shared}) ASSERT_TRUE(wallet->AddKey(*key));
+    wallet->LoadKeyMetadata(young.GetPubKey(), CKeyMetadata(payment));
+    wallet->LoadKeyMetadata(ahead.GetPubKey(), CKeyMetadata(payment + 1));
+    for (const CKey* key : {&created, &young, &ahead, &paid, &unused, &shared}) {
+        ASSERT_TRUE(wallet->AddKey(*key));
+    }
     CKey stranger;
     stranger.MakeNewKey(true);
     const CScript multisig = GetScriptForMultisig(1, {shared.GetPubKey(), stranger.GetPubKey()});
     ASSERT_TRUE(wallet->AddCScript(multisig));
 
     CMutableTransaction tx;
-    tx.vout.emplace_back(1, GetScriptForRawPubKey(paid.GetPubKey()));
+    for (const CKey* key : {&young, &ahead, &paid}) {
+        tx.vout.emplace_back(1, GetScriptForRawPubKey(key->GetPubKey()));
+    }
     tx.vout.emplace_back(1, GetScriptForDestination(CScriptID(multisig)));
     LOCK2(cs_main, wallet->cs_wallet);
     for (const int height : {9, 5}) {
@@ -104,6 +111,8 @@ TEST_F(WalletTest, KeysAreAsOldAsTheirFirstPayment)
     const auto timeOf = [](int height) { return chainActive[height]->GetBlockTime() - 7200; };
     EXPECT_EQ(GetKeyBirthTimes(*wallet),
               (std::map<CKeyID, int64_t>{{created.GetPubKey().GetID(), 77},
+                                         {young.GetPubKey().GetID(), payment},
+                                         {ahead.GetPubKey().GetID(), timeOf(5)},
                                          {paid.GetPubKey().GetID(), timeOf(5)},
                                          {shared.GetPubKey().GetID(), timeOf(5)},
                                          {unused.GetPubKey().GetID(), timeOf(16)}}));
