@@ -28,6 +28,7 @@
 #include <fstream>
 #include <iterator>
 #include <memory>
+#include <tuple>
 
 namespace fs = std::filesystem;
 
@@ -202,17 +203,17 @@ static int64_t BackupTime(const fs::directory_entry& backup)
 
 std::vector<fs::path> ListBackups(const fs::path& directory, const std::string& strFile)
 {
-    std::vector<std::pair<int64_t, fs::path>> backups;
+    std::vector<std::tuple<int64_t, fs::file_time_type, fs::path>> backups;
     std::error_code error;
     if (!fs::exists(directory, error)) return {};
     for (const fs::directory_entry& entry : fs::directory_iterator(directory)) {
         if (entry.path().stem() != strFile || !BeginsLikeWallet(entry)) continue;
         if (fs::equivalent(entry, GetDataDir() / strFile, error)) continue;  // a link to the wallet
-        backups.emplace_back(BackupTime(entry), entry.path());
+        backups.emplace_back(BackupTime(entry), entry.last_write_time(error), entry.path());
     }
     std::sort(backups.begin(), backups.end());
     std::vector<fs::path> paths;
-    for (const auto& [time, path] : backups) paths.push_back(path);
+    for (const auto& [time, written, path] : backups) paths.push_back(path);
     return paths;
 }
 

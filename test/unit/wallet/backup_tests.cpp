@@ -278,6 +278,16 @@ TEST_F(BackupTest, OnlyTheNewestBackupsStay)
     EXPECT_EQ(Names(backups).count("wallet.dat.2018-03-05-14-07-2"), 1u);
 }
 
+// Once the oldest is gone, its name is free for the next one.
+TEST_F(BackupTest, OfOneMinuteTooOnlyTheNewestBackupsStay)
+{
+    SetMockTime(1520258820);
+    nWalletBackups = 2;
+    for (int i = 0; i < 5; ++i) EXPECT_TRUE(AutoBackupWallet(wallet.get(), "", warning, error));
+    EXPECT_EQ(Names(backups), (std::set<std::string>{"wallet.dat.2018-03-05-14-07",
+                                                     "wallet.dat.2018-03-05-14-07-2"}));
+}
+
 // Whether its keys or the master key that opens them.
 TEST_F(BackupTest, WhatTheWalletHasLostStaysInTheBackups)
 {
