@@ -15,13 +15,8 @@
 
 namespace
 {
-// The optional parameters from the position on are the confirmations that a payment to the account
-// needs to count, and whether a Quicklock lock adds to them.
-void EnsureFunds(const std::string& account, CAmount amount, const UniValue& params,
-                 std::size_t position)
+void EnsureFunds(const std::string& account, CAmount amount, int minDepth, bool addLockConf)
 {
-    const int minDepth = params.size() > position ? params[position].get_int() : 1;
-    const bool addLockConf = FlagFromParams(params, position + 1);
     EnsureWalletIsUnlocked();
     if (amount > GetAccountFunds(account, minDepth, addLockConf)) {
         throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Account has insufficient funds");
@@ -148,9 +143,11 @@ static UniValue sendfrom(const UniValue& params, bool fHelp)
     wtx.strFromAccount = AccountFromValue(params[0]);
     const CTxDestination destination = DestinationFromValue(params[1]);
     const CAmount amount = PaymentFromValue(params[2]);
+    const int minDepth = params.size() > 3 ? params[3].get_int() : 1;
+    const bool addLockConf = FlagFromParams(params, 4);
     AttachText(wtx, "comment", params, 5);
     AttachText(wtx, "to", params, 6);
-    EnsureFunds(wtx.strFromAccount, amount, params, 3);
+    EnsureFunds(wtx.strFromAccount, amount, minDepth, addLockConf);
     PayToDestination(destination, amount, false, wtx, false, false);
     return wtx.GetHash().GetHex();
 }
@@ -204,12 +201,15 @@ static UniValue sendmany(const UniValue& params, bool fHelp)
     EnsureCanBroadcast();
     CWalletTx wtx;
     wtx.strFromAccount = AccountFromValue(params[0]);
+    const UniValue& amounts = params[1].get_obj();
+    const int minDepth = params.size() > 2 ? params[2].get_int() : 1;
+    const bool addLockConf = FlagFromParams(params, 3);
     AttachText(wtx, "comment", params, 4);
     const UniValue feePayers = params.size() > 5 ? params[5].get_array() : UniValue::VARR;
-    const std::vector<CRecipient> recipients = ReadRecipients(params[1].get_obj(), feePayers);
+    const std::vector<CRecipient> recipients = ReadRecipients(amounts, feePayers);
+    EnsureFunds(wtx.strFromAccount, TotalOf(recipients), minDepth, addLockConf);
     const bool quicklock = FlagFromParams(params, 6);
     const bool mixedCoins = FlagFromParams(params, 7);
-    EnsureFunds(wtx.strFromAccount, TotalOf(recipients), params, 2);
 
     CReserveKey changeKey(pwalletMain);
     CAmount fee = 0;

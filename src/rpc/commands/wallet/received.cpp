@@ -93,9 +93,9 @@ struct Received {
 template <typename Visit>
 void ForEachReceiver(const UniValue& params, const Visit& visit)
 {
+    const PaymentFilter payments(params, 0);
     const bool includeEmpty = FlagFromParams(params, 2);
     const isminefilter filter = FilterFromParams(params, 3);
-    const PaymentFilter payments(params, 0);
     std::map<CTxDestination, Received> tally;
     for (const auto& [txid, wtx] : pwalletMain->mapWallet) {
         if (!payments.Passes(wtx)) continue;
