@@ -182,6 +182,7 @@ TEST_F(WalletAccountsTest, LockPaymentsForMonths)
     EXPECT_EQ(info(chain.Coinbase(2).GetHash().GetHex(), shop), "1 0 0");
     EXPECT_EQ(Call("getlockedtxinfo", "\"00\", \"nonsense\""), "-5 Invalid Kova address");
 
+    const std::string most = "\"amount\":" + Call("getbalance") + ",\"month\":1";
     const std::string month = "-8 Invalid locked month, minimum: 1 month, maximum: 120 months";
     const CallCase refused[] = {
         {"", "null", "-8 Invalid parameter, arguments 1 must be non-null"},
@@ -197,10 +198,8 @@ TEST_F(WalletAccountsTest, LockPaymentsForMonths)
          "-8 Invalid parameter, missing month key"},
         {"", "[" + payment(shop, "\"amount\":1,\"month\":0") + "]", month},
         {"", "[" + payment(shop, "\"amount\":1,\"month\":121") + "]", month},
-        {"",
-         "[" + payment(shop, "\"amount\":20000000,\"month\":1") + "," +
-             payment(shop, "\"amount\":20000000,\"month\":1") + "]",
-         "-6 Insufficient funds"},
+        {"", "[" + payment(shop, "\"amount\":20000000,\"month\":0") + "]", "-6 Insufficient funds"},
+        {"", "[" + payment(shop, most) + "," + payment(shop, most) + "]", "-6 Insufficient funds"},
     };
     for (const CallCase& c : refused) {
         EXPECT_EQ(Call("sendmanywithlock", c.params), c.answer) << c.params;

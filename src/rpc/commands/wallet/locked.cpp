@@ -10,6 +10,7 @@
 #include "rpc/util.h"
 #include "script/standard.h"
 #include "validation/lookups.h"
+#include "wallet/balances.h"
 #include "wallet/wallet.h"
 
 #include <stdexcept>
@@ -98,6 +99,7 @@ static UniValue sendmanywithlock(const UniValue& params, bool fHelp)
         throw JSONRPCError(RPC_INVALID_PARAMETER,
                            "Invalid parameter, arguments 1 must be non-null");
     }
+    const CAmount balance = GetBalance(*pwalletMain);
     std::vector<CRecipient> recipients;
     for (const UniValue& payment : params[0].get_array().getValues()) {
         const UniValue address = find_value(payment.get_obj(), "kovaaddress");
@@ -106,6 +108,9 @@ static UniValue sendmanywithlock(const UniValue& params, bool fHelp)
         }
         CRecipient& recipient =
             recipients.emplace_back(PaymentTo(address, find_value(payment, "amount")));
+        if (recipient.nAmount > balance) {
+            throw JSONRPCError(RPC_WALLET_INSUFFICIENT_FUNDS, "Insufficient funds");
+        }
         const UniValue month = find_value(payment, "month");
         if (!month.isNum()) {
             throw JSONRPCError(RPC_INVALID_PARAMETER, "Invalid parameter, missing month key");
