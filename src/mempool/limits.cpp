@@ -13,15 +13,21 @@ uint64_t GetLimit(OptionOf<int64_t> option, int64_t unit)
                std::clamp<int64_t>(GetNumberOption(option), 0, INT64_MAX / unit)) *
            unit;
 }
+
+// A negative value lifts the limit.
+uint64_t GetPackageLimit(OptionOf<int64_t> option, int64_t unit)
+{
+    return GetNumberOption(option) < 0 ? UINT64_MAX : GetLimit(option, unit);
+}
 }  // namespace
 
 PackageLimits GetPackageLimits()
 {
     return {
-        .ancestorCount = GetLimit("-limitancestorcount", 1),
-        .ancestorSize = GetLimit("-limitancestorsize", 1000),
-        .descendantCount = GetLimit("-limitdescendantcount", 1),
-        .descendantSize = GetLimit("-limitdescendantsize", 1000),
+        .ancestorCount = GetPackageLimit("-limitancestorcount", 1),
+        .ancestorSize = GetPackageLimit("-limitancestorsize", 1000),
+        .descendantCount = GetPackageLimit("-limitdescendantcount", 1),
+        .descendantSize = GetPackageLimit("-limitdescendantsize", 1000),
     };
 }
 

@@ -182,7 +182,7 @@ bool CTxMemPool::CalculateMemPoolAncestors(const CTxMemPoolEntry& entry, EntrySe
 bool CTxMemPool::CollectAncestors(EntrySet candidates, uint64_t ownSize, EntrySet& ancestors,
                                   const PackageLimits& limits, std::string& error) const
 {
-    if (candidates.size() + 1 > limits.ancestorCount) {
+    if (!candidates.empty() && candidates.size() + 1 > limits.ancestorCount) {
         error =
             tinyformat::format("too many unconfirmed parents [limit: %u]", limits.ancestorCount);
         return false;

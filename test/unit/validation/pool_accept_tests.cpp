@@ -179,8 +179,11 @@ TEST_F(MempoolAccept, AppliesThePolicyOfTheNode)
     EXPECT_EQ(Accept(first), (Outcome{257, "txn-already-in-mempool", 0}));
     EXPECT_EQ(Accept(chain.Spend(chain.Coinbase(4), 900000)),
               (Outcome{258, "txn-mempool-conflict", 0}));
-    Set("-limitancestorcount", "1");
+    Set("-limitancestorcount", "0");
     EXPECT_EQ(Accept(chain.Spend(first)), (Outcome{64, "too-long-mempool-chain", 0}));
+    EXPECT_EQ(Accept(chain.Spend(chain.Coinbase(5))), ACCEPTED) << "it has no ancestors";
+    Set("-limitancestorcount", "-1");
+    EXPECT_EQ(Accept(chain.Spend(first)), ACCEPTED);
 }
 
 TEST_F(MempoolAccept, JudgesTheFee)
