@@ -100,7 +100,7 @@ bool CConnman::CheckIncomingNonce(uint64_t nonce) const
 
 void CConnman::SetNetworkActive(bool active)
 {
-    LogPrintCategory("net", "SetNetworkActive: %s\n", active);
+    LogPrintCategory("net", "SetNetworkActive: %d\n", active);
     fNetworkActive = active;
     if (!active) {
         LOCK(cs_vNodes);

@@ -231,6 +231,7 @@ void CDBWrapper::EndNodeOnFailedRead()
 void CDBWrapper::CheckRead(const leveldb::Status& status) const
 {
     if (status.ok()) return;
+    LogPrintMessage("LevelDB read failure: %s\n", status.ToString());
     // The user is told once, whatever else fails on the way out.
     if (engine->fReadEndsNode.exchange(false)) {
         AbortWithFatalError("Failed to read a database: " + status.ToString(),
