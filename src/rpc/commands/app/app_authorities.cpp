@@ -115,7 +115,7 @@ static UniValue setappauth(const UniValue& params, bool fHelp)
             "3. \"userKovaAddress\"    (string, required) The user's address, or \"ALL_USER\"\n"
             "4. appAuthCmd           (numeric, required) The authority: 0 forbids everything, 1 "
             "allows everything, from 1000 on the application says what it means\n" +
-            TX_ID_RESULT + HelpExamples("setappauth", {"1", "\"appid\"", "\"ALL_USER\"", "1"}) +
+            TX_ID_RESULT + HelpExampleCli("setappauth", "1 \"appid\" \"ALL_USER\" 1") +
             HelpExamples("setappauth", {"2", "\"appid\"", "\"address\"", "1000"}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

@@ -86,7 +86,7 @@ static UniValue registerapp(const UniValue& params, bool fHelp)
             "  \"txId\" : \"hash\"                   (string) The transaction id\n"
             "}\n"
             "\nExamples:\n" +
-            HelpExamples("registerapp", {"\"Notes\"", "\"Keeps notes\"", "2", "\"Grace\""}) +
+            HelpExampleCli("registerapp", "\"Notes\" \"Keeps notes\" 2 \"Grace\"") +
             HelpExamples(
                 "registerapp",
                 {"\"Notes\"", "\"Keeps notes\"", "1", "\"Example Ltd\"", "\"https://example.org\"",

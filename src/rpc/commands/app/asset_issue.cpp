@@ -90,6 +90,7 @@ static UniValue issueasset(const UniValue& params, bool fHelp)
 {
     if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
     if (fHelp || params.size() < 9 || params.size() > MAX_PARAMS) {
+        const std::string leaf = "\"LEAF\" \"Leaf\" \"Grows\" \"piece\" 1000000 500000 4 true ";
         throw std::runtime_error(
             "issueasset \"assetShortName\" \"assetName\" \"assetDesc\" \"assetUnit\" "
             "assetTotalAmount firstIssueAmount assetDecimals isDestory isPayCandy "
@@ -120,8 +121,9 @@ static UniValue issueasset(const UniValue& params, bool fHelp)
             "  \"txId\" : \"hash\"      (string) The transaction id\n"
             "}\n"
             "\nExamples:\n" +
-            HelpExamples("issueasset", {"\"LEAF\"", "\"Leaf\"", "\"Grows\"", "\"piece\"", "1000000",
-                                        "500000", "4", "true", "false"}) +
+            HelpExampleCli("issueasset", leaf + "false") +
+            HelpExampleCli("issueasset", leaf + "false 0 0 \"first\"") +
+            HelpExampleCli("issueasset", leaf + "true 10000 2") +
             HelpExamples("issueasset", {"\"LEAF\"", "\"Leaf\"", "\"Grows\"", "\"piece\"", "1000000",
                                         "500000", "4", "true", "true", "10000", "2", "\"first\""}));
     }
@@ -165,7 +167,7 @@ static UniValue addissueasset(const UniValue& params, bool fHelp)
             "1. \"assetId\"    (string, required) The asset id\n"
             "2. addAmount    (numeric or string, required) How much is added\n"
             "3. \"remarks\"    (string, optional) Remarks, at most 500 bytes\n" +
-            TX_ID_RESULT + HelpExamples("addissueasset", {"\"assetid\"", "1000"}) +
+            TX_ID_RESULT + HelpExampleCli("addissueasset", "\"assetid\" 1000") +
             HelpExamples("addissueasset", {"\"assetid\"", "1000", "\"more\""}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

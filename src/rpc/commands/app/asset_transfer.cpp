@@ -95,7 +95,7 @@ static UniValue transferasset(const UniValue& params, bool fHelp)
             "4. lockTime         (numeric, optional, default=0) The months in which the receiver "
             "cannot spend it, at most 120\n"
             "5. \"remarks\"        (string, optional) Remarks, at most 500 bytes\n" +
-            TX_ID_RESULT + HelpExamples("transferasset", {"\"address\"", "\"assetid\"", "100"}) +
+            TX_ID_RESULT + HelpExampleCli("transferasset", "\"address\" \"assetid\" 100") +
             HelpExamples("transferasset",
                          {"\"address\"", "\"assetid\"", "100", "6", "\"for later\""}));
     }
@@ -117,9 +117,10 @@ static UniValue transfermanyasset(const UniValue& params, bool fHelp)
 {
     if (!EnsureWalletIsAvailable(fHelp)) return NullUniValue;
     if (fHelp || params.size() != 2) {
-        const std::string list =
-            "[{\"kovaAddress\":\"address\",\"assetAmount\":100},{\"kovaAddress\":\"address\","
-            "\"assetAmount\":20,\"lockTime\":6,\"remarks\":\"for later\"}]";
+        const std::string receiver = "{\"kovaAddress\":\"address\",\"assetAmount\":100}";
+        const std::string list = "[" + receiver +
+                                 ",{\"kovaAddress\":\"address\",\"assetAmount\":20,\"lockTime\":6,"
+                                 "\"remarks\":\"for later\"}]";
         throw std::runtime_error(
             "transfermanyasset \"assetId\" [{\"kovaAddress\":\"xxx\",\"assetAmount\":xxxx, "
             "\"lockTime\":xxxx, \"remarks\":xxx},...]\n"
@@ -139,7 +140,8 @@ static UniValue transfermanyasset(const UniValue& params, bool fHelp)
             "     }\n"
             "     ,...\n"
             "   ]\n" +
-            TX_ID_RESULT + HelpExampleCli("transfermanyasset", "\"assetid\" '" + list + "'") +
+            TX_ID_RESULT + HelpExampleCli("transfermanyasset", "\"assetid\" '[" + receiver + "]'") +
+            HelpExampleCli("transfermanyasset", "\"assetid\" '" + list + "'") +
             HelpExampleRpc("transfermanyasset", "\"assetid\", " + list));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
@@ -171,7 +173,7 @@ static UniValue destoryasset(const UniValue& params, bool fHelp)
             "1. \"assetId\"      (string, required) The asset id\n"
             "2. assetAmount    (numeric or string, required) The amount\n"
             "3. \"remarks\"      (string, optional) Remarks, at most 500 bytes\n" +
-            TX_ID_RESULT + HelpExamples("destoryasset", {"\"assetid\"", "100"}) +
+            TX_ID_RESULT + HelpExampleCli("destoryasset", "\"assetid\" 100") +
             HelpExamples("destoryasset", {"\"assetid\"", "100", "\"worn out\""}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);

@@ -93,7 +93,7 @@ static UniValue putcandy(const UniValue& params, bool fHelp)
             "to "
             "3\n"
             "4. \"remarks\"           (string, optional) Remarks, at most 500 bytes\n" +
-            TX_ID_RESULT + HelpExamples("putcandy", {"\"assetid\"", "1000", "1"}) +
+            TX_ID_RESULT + HelpExampleCli("putcandy", "\"assetid\" 1000 1") +
             HelpExamples("putcandy", {"\"assetid\"", "1000", "1", "\"sweet\""}));
     }
     LOCK2(cs_main, pwalletMain->cs_wallet);
