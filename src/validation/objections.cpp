@@ -8,6 +8,7 @@
 #include "primitives/block.h"
 #include "storage/blocktreedb.h"
 #include "storage/databases.h"
+#include "util/log.h"
 #include "util/time.h"
 #include "validation/globals.h"
 #include "validation/lockhooks.h"
@@ -88,10 +89,11 @@ bool AskMoney(CValidationState& state, const CBlockIndex& index, std::function<c
     return state.Object(reason);
 }
 
-bool IsTakenByLock(const COutPoint& outpoint, const uint256& spender)
+// The transaction that has locked what another one spends; null when there is none.
+uint256 FindLockedRival(const COutPoint& outpoint, const uint256& spender)
 {
     uint256 owner;
-    return GetLockedOutPointTxHash(outpoint, owner) && owner != spender;
+    return GetLockedOutPointTxHash(outpoint, owner) && owner != spender ? owner : uint256();
 }
 }  // namespace
 
@@ -163,16 +165,20 @@ bool CheckTurn(const CBlock& block, CValidationState& state, const CBlockIndex& 
 
 bool CheckLocks(const CBlock& block, CValidationState& state, const CBlockIndex& index)
 {
-    if (!MayObject(index) || GetAge(index) >= MONEY_SECONDS ||
-        !IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
+    if (!MayObject(index) || GetAge(index) >= MONEY_SECONDS) return true;
+    if (!IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING)) {
+        LogPrintMessage("CheckBlock(KOVA): spork is off, skipping transaction locking checks\n");
         return true;
     }
     for (const CTransaction& tx : block.vtx) {
         for (const CTxIn& in : tx.vin) {
-            if (!IsTakenByLock(in.prevout, tx.GetHash())) continue;
+            const uint256 rival = FindLockedRival(in.prevout, tx.GetHash());
+            if (rival.IsNull()) continue;
+            LogPrintError("CheckBlock(KOVA): transaction %s conflicts with transaction lock %s",
+                          tx.GetHash().ToString(), rival.ToString());
             return AskMoney(state, index, [outpoint = in.prevout, spender = tx.GetHash()] {
                 return IsSporkActive(SPORK_3_QUICKLOCK_BLOCK_FILTERING) &&
-                               IsTakenByLock(outpoint, spender)
+                               !FindLockedRival(outpoint, spender).IsNull()
                            ? "conflict-tx-lock"
                            : nullptr;
             });
@@ -185,10 +191,15 @@ bool CheckPayments(const CBlock& block, CValidationState& state, const CBlockInd
                    CAmount reward)
 {
     if (!MayObject(index) || GetAge(index) >= MONEY_SECONDS) return true;
-    return AskMoney(state, index, [coinbase = block.vtx[0], height = index.nHeight, reward] {
-        if (!IsBlockValueExpected(coinbase, height, reward)) return "bad-cb-amount";
-        return IsBlockPayeeValid(coinbase, height, reward) ? nullptr : "bad-cb-payee";
-    });
+    const bool passes =
+        AskMoney(state, index, [coinbase = block.vtx[0], height = index.nHeight, reward] {
+            if (!IsBlockValueExpected(coinbase, height, reward)) return "bad-cb-amount";
+            return IsBlockPayeeValid(coinbase, height, reward) ? nullptr : "bad-cb-payee";
+        });
+    if (!passes && state.GetRejectReason() == "bad-cb-payee") {
+        LogPrintError("ConnectBlock(KOVA): couldn't find masternode or superblock payments");
+    }
+    return passes;
 }
 
 void ReviewObjections()
