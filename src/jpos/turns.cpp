@@ -7,6 +7,7 @@
 #include "consensus/sporkhooks.h"
 #include "masternode/list.h"
 #include "primitives/block.h"
+#include "util/log.h"
 #include "util/time.h"
 #include "validation/loophooks.h"
 
@@ -162,9 +163,22 @@ const char* JposTurns::Judge(const CKeyID& signer, const CBlockHeader& header,
         FindOccasion(prev, header.nTime).block != &prev) {
         return "bad-index";
     }
-    const char* fault = loop.FindFault(signer, header, prev.nHeight + 1);
-    if (fault || loop.producers.empty() || !HasExactRules(prev.nHeight + 1)) return fault;
-    return int64_t{header.nTime} == FindBlockTime(prev, header.nTime) ? nullptr : "bad-time";
+    const int height = prev.nHeight + 1;
+    const int64_t time = header.nTime;
+    const char* fault = loop.FindFault(signer, header, height);
+    if (fault || loop.producers.empty()) return fault;
+    if (HasExactRules(height) && time != FindBlockTime(prev, time)) return "bad-time";
+
+    constexpr const char* DATE = "%Y-%m-%d %H:%M:%S";
+    const int seat = loop.SeatOf(loop.SlotAt(time));
+    const int64_t start = loop.nStartTimeMS / 1000;
+    LogPrintMessage(
+        "JPOS_Message:check jpos block succ,height:%d,index:%d,ip:%s,blockTime:%lld(%s),"
+        "nStartNewLoopTime:%lld(%s),mnSize:%d,nPushForwardTime:%d,strKeyID:%s\n",
+        height, seat, loop.producers[seat].strAddress, time, DateTimeStrFormat(DATE, time), start,
+        DateTimeStrFormat(DATE, start), loop.producers.size(), loop.nPushForwardTime,
+        signer.ToString());
+    return nullptr;
 }
 
 int64_t JposTurns::FindBlockTime(const CBlockIndex& prev, int64_t now)
