@@ -140,7 +140,7 @@ bool CheckBlockHeader(const CBlockHeader& header, CValidationState& state)
 bool CheckHeaderTime(const CBlockHeader& header, CValidationState& state)
 {
     if (header.nTime <= GetAdjustedTime() + MAX_FUTURE_SECONDS) return true;
-    LogPrintError("%s: block timestamp too far in the future", "CheckHeaderTime");
+    LogPrintError("CheckBlockHeader(): block timestamp too far in the future");
     return state.DoS(0, false, REJECT_INVALID, "time-too-new", true);
 }
 
@@ -148,10 +148,15 @@ bool CheckBlockTime(const CBlockHeader& header, CValidationState& state)
 {
     if (!CheckHeaderTime(header, state)) return false;
     const int height = GetPrevBlockHeight(header.hashPrevBlock) + 1;
-    const int64_t ahead = int64_t{header.nTime} - GetTime();
-    if (height < g_nStartJPOSHeight || ahead <= g_nAllowableErrorTime) return true;
-    LogPrintError("%s: the produced block at height %d is %d seconds ahead of this node's clock",
-                  "CheckBlockTime", height, ahead);
+    const int64_t time = header.nTime;
+    const int64_t now = GetTime();
+    if (height < g_nStartJPOSHeight || time - now <= g_nAllowableErrorTime) return true;
+    constexpr const char* DATE = "%Y-%m-%d %H:%M:%S";
+    LogPrintError(
+        "JPOS_Warning CheckJPOSBlock():Block time(block.nTime:%lld,%s) minus local "
+        "time(now:%lld,%s) exceeds allowable time error range(allowableErrorTime:%d),height:%d",
+        time, DateTimeStrFormat(DATE, time), now, DateTimeStrFormat(DATE, now),
+        g_nAllowableErrorTime, height);
     return state.DoS(0, false, REJECT_INVALID, "bad-nTime", true);
 }
 

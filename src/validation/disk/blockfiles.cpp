@@ -177,7 +177,13 @@ bool ReadBlockFromDisk(CBlock& block, const CBlockIndex* index, const Consensus:
         }
     }
     if (!ReadBlockFromDisk(block, pos, params)) return false;
-    return IsBlock(block, index->GetBlockHash());
+    const uint256 hash = index->GetBlockHash();
+    if (block.GetHash() != hash) {
+        return LogPrintError(
+            "ReadBlockFromDisk(CBlock&, CBlockIndex*): GetHash() doesn't match index for %s at %s",
+            index->ToString(), pos.ToString());
+    }
+    return IsBlock(block, hash);
 }
 
 bool ReadCoinbaseFromDisk(CTransaction& coinbase, const CBlockIndex& index)
