@@ -66,11 +66,11 @@ CBlockFileInfo GetInfo(int number)
     return number < int(vBlockFileInfo.size()) ? vBlockFileInfo[number] : CBlockFileInfo();
 }
 
-bool CommitFile(int number, const char* prefix, unsigned int usedSize)
+bool CommitFile(int number, const char* prefix, bool pruned)
 {
     const CDiskBlockPos pos(number, 0);
     // Pruned files are not made again.
-    if (usedSize == 0 && !std::filesystem::exists(GetBlockPosFilename(pos, prefix))) return true;
+    if (pruned && !std::filesystem::exists(GetBlockPosFilename(pos, prefix))) return true;
     const FilePtr file = OpenDiskFile(pos, prefix, false);
     return file && FileCommit(file.get());
 }
@@ -266,8 +266,9 @@ bool CommitBlockFiles()
     }
     // Without the lock, so that no thread that stores blocks waits for the disk.
     for (const auto& [number, info] : files) {
-        committed &= CommitFile(number, "blk", info.nDataSize);
-        committed &= CommitFile(number, "rev", info.nUndoDataSize);
+        const bool pruned = info.nDataSize == 0;
+        committed &= CommitFile(number, "blk", pruned);
+        committed &= CommitFile(number, "rev", pruned);
     }
     LOCK(cs_BlockFiles);
     if (!committed) fBlockFilesFailed = true;

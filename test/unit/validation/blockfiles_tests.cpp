@@ -106,6 +106,7 @@ TEST_F(BlockFilesTest, WaitingRecordsAreWrittenForReadersAndCommits)
     const CDiskBlockPos fourth = Store(genesis);
     const CDiskBlockPos fifth = Store(genesis, true);
     ASSERT_TRUE(CommitBlockFiles());
+    EXPECT_TRUE(std::filesystem::exists(UndoFile(0)));
     std::ifstream file(BlockFile(0), std::ios::binary);
     for (const CDiskBlockPos& pos : {third, fourth, fifth}) {
         std::array<unsigned char, 4> start;
