@@ -72,6 +72,21 @@ bool BelongsToAnother(const COutPoint& collateral)
     });
 }
 
+// Whether this is the only node of a regression-test network, where its masternode may run unheard.
+// A connection to itself, which tells whether it can be reached, is never made fully.
+bool IsOnlyNode(const CConnman& connman)
+{
+    return IsRegressionTestNetwork() && mnodeman.size() < 2 &&
+           std::ranges::none_of(connman.CopyNodeVector(), [](const CNodeRef& peer) {
+               return CConnman::NodeFullyConnected(peer.get());
+           });
+}
+
+bool IsUnheard(const CConnman& connman)
+{
+    return connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0 && !IsOnlyNode(connman);
+}
+
 void FreezeInWallet(const COutPoint& collateral)
 {
     if (!pwalletMain) return;
@@ -322,8 +337,10 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
     }
     // Before that the list may lack the masternode to which the collateral belongs, and no peer
     // would hear the announcement.
-    if (!IsFullySynced()) return SetState(SYNC_IN_PROCESS);
-    if (connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) return;
+    if (!IsFullySynced() && !IsOnlyNode(connman)) return SetState(SYNC_IN_PROCESS);
+    if (IsUnheard(connman)) {
+        return Fail(STEP, "There are no connections, so nobody would hear of its start");
+    }
 
     CMasternodeBroadcast broadcast;
     std::string error;
@@ -358,8 +375,7 @@ void CActiveMasternode::SendMasternodePing(CConnman& connman)
         return Fail("SendMasternodePing", NOT_LISTED);
     }
     // The other nodes judge by the pings that reach them, and take none once a new start is due.
-    if (listed.nState == CMasternode::MASTERNODE_NEW_START_REQUIRED ||
-        connman.GetNodeCount(CConnman::CONNECTIONS_ALL) == 0) {
+    if (listed.nState == CMasternode::MASTERNODE_NEW_START_REQUIRED || IsUnheard(connman)) {
         return;
     }
 

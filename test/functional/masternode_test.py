@@ -262,6 +262,18 @@ class MasternodeTest(framework.NodeTest):
         node.walletpassphrase("secret", 3600)
         self.assertIn("belongs to another masternode", node.masternode("start"))
 
+    def test_the_only_node_of_a_network(self):
+        net = self.network(0, Stage.FUNDED)
+        node = self.controller
+        node.restart("-masternode", f"-masternodeprivkey={node.masternode('genkey')}",
+                     f"-externalip=240.0.0.1:{node.port}")
+        net.let_the_controller_pay()
+        node.sendwithlock(node.getnewaddress(), 1000, 6)
+        net.mine(seconds=60)
+        self.assertEqual(node.masternode("start"), STARTED)
+        net.advance(PING)
+        wait_until(lambda: list(node.masternodelist().values()) == ["ENABLED"], "its ping")
+
     def test_masternode_beside_the_controlling_wallet(self):
         controller = self.network(1, Stage.FUNDED).controller
         controller.restart("-masternode", f"-masternodeprivkey={controller.masternode('genkey')}",

@@ -214,6 +214,7 @@ TEST_F(LocalMasternodeTest, FollowsItsLastAnnouncementToAnotherCollateral)
 
 TEST_F(LocalMasternodeTest, SaysThatItNeedsANewStartWhenNobodyHeardItForThreeHours)
 {
+    AddMasternodes(1);
     const TestMasternode& own = BecomeListed();
     ASSERT_EQ(Pass(), STARTED);
     node.connman.SetNetworkActive(false);
