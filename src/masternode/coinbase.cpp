@@ -69,8 +69,12 @@ bool CoinbaseRules::IsValueValid(const CTransaction& coinbase, int height, CAmou
     const CAmount limit = blockReward + (mined ? 0 : GetSuperblockPaymentsLimit(height));
     const CAmount actual = coinbase.GetValueOut(false);
     if (actual <= limit) return true;
-    error = tinyformat::format("coinbase pays too much at height %d (actual=%d vs limit=%d)",
-                               height, actual, limit);
+    const char* bound = "block reward, only regular blocks are allowed at this height";
+    if (mined) bound = "block reward, block is not in budget cycle window";
+    if (limit > blockReward) bound = "superblock max value";
+    error = tinyformat::format(
+        "coinbase pays too much at height %d (actual=%d vs limit=%d), exceeded %s", height, actual,
+        limit, bound);
     return false;
 }
 

@@ -7,6 +7,7 @@
 #include "connections/role.h"
 #include "consensus/blockspacing.h"
 #include "consensus/chainparams.h"
+#include "consensus/collateral.h"
 #include "keys/message_signer.h"
 #include "masternode/broadcast.h"
 #include "masternode/config.h"
@@ -16,6 +17,7 @@
 #include "util/log.h"
 #include "util/translation.h"
 #include "validation/lookups.h"
+#include "wallet/balances.h"
 #include "wallet/masternode.h"
 #include "wallet/wallet.h"
 
@@ -311,7 +313,15 @@ void CActiveMasternode::ManageStateLocal(CConnman& connman)
         return;
     }
     const std::vector<COutPoint> collaterals = GetWalletCollaterals();
-    if (collaterals.empty()) return;
+    if (collaterals.empty()) {
+        // Not before, since the balance leaves out locked coins, and so every collateral.
+        if (GetBalance(*pwalletMain) < MN_COLLATERAL_AMOUNT) {
+            LogPrintMessage(
+                "CActiveMasternode::ManageStateLocal -- %s: Wallet balance is < 1000 KOVA\n",
+                GetStateString());
+        }
+        return;
+    }
     const auto unclaimed = std::ranges::find_if_not(collaterals, BelongsToAnother);
     if (unclaimed == collaterals.end()) {
         return Fail(STEP, "Every collateral in this wallet belongs to another masternode");
