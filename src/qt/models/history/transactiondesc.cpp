@@ -208,12 +208,12 @@ void TransactionDesc::immatureCredit()
 void TransactionDesc::ownPayment(bool fromSpendable, bool toMe)
 {
     if (!fromSpendable) field(tr("From"), tr("watch-only"));
-    isAsset ? ownUnits() : ownCoins(fromSpendable, toMe);
+    isAsset && !paysUnits() ? ownUnits() : payments(fromSpendable, toMe);
     const CAmount fee = debit - wtx.GetValueOut(false);
     if (!listsLocks() && fee > 0) field(tr("Transaction fee"), coins(-fee));
 }
 
-void TransactionDesc::ownCoins(bool fromSpendable, bool toMe)
+void TransactionDesc::payments(bool fromSpendable, bool toMe)
 {
     for (const CTxOut& out : wtx.vout) {
         const isminetype toSelf = wallet.IsMine(out);
@@ -221,11 +221,12 @@ void TransactionDesc::ownCoins(bool fromSpendable, bool toMe)
         outputRecipient(out);
 
         // A row of coins does not know the asset's decimals.
-        if (listsLocks() || IsAssetOutput(out)) continue;
+        if (listsLocks() || (IsAssetOutput(out) && !isAsset)) continue;
         const CAmount value = toSelf != MINE_NO ? out.nValue : -out.nValue;
-        field(toSelf != MINE_NO ? tr("Credit") : tr("Debit"), coins(value));
+        field(toSelf != MINE_NO ? tr("Credit") : tr("Debit"),
+              IsAssetOutput(out) ? units(value) : coins(value));
     }
-    if (listsLocks() || !toMe) return;
+    if (listsLocks() || isAsset || !toMe) return;
     const CAmount moved = credit - wtx.GetChange();
     const auto total = [this](CAmount amount) {
         return QuenaryUnits::formatHtmlWithUnit(unit, amount, false, QuenaryUnits::GroupAlways);
@@ -237,16 +238,12 @@ void TransactionDesc::ownCoins(bool fromSpendable, bool toMe)
 // The row is about one output: whatever else the transaction did has rows of its own.
 void TransactionDesc::ownUnits()
 {
-    const CTxOut& out = wtx.vout[record.idx];
-    const bool isPaid = record.netAmount() < 0 && !record.address.empty();
-    if (isPaid) outputRecipient(out);
     // These rows show the amount in a section of their own.
     if (listsLocks() || kind == ModelKind::AssetDistribution || record.type == Record::GetCandy) {
         return;
     }
-    const CAmount amount = std::max(record.netAmount(), out.nValue);
-    isPaid ? field(tr("Debit"), units(-amount))
-           : field(RecordFormat::typeName(record), units(amount));
+    field(RecordFormat::typeName(record),
+          units(std::max(record.netAmount(), wtx.vout[record.idx].nValue)));
 }
 
 void TransactionDesc::outputRecipient(const CTxOut& out)
@@ -287,6 +284,12 @@ void TransactionDesc::ownDebits()
     }
 }
 
+CAmount TransactionDesc::netUnits() const
+{
+    if (!paysUnits()) return record.netAmount();
+    return wtx.GetCredit(MINE_ALL, record.payloadId) - wtx.GetDebit(MINE_ALL, record.payloadId);
+}
+
 void TransactionDesc::lockOrNetAmount()
 {
     const auto format = [this](CAmount amount, bool plusSign) {
@@ -298,7 +301,7 @@ void TransactionDesc::lockOrNetAmount()
         field(tr("Locked"), listsLocks() ? term : amount + " " + term);
     }
     if (kind == ModelKind::History) {
-        field(tr("Net amount"), format(isAsset ? record.netAmount() : credit - debit, true));
+        field(tr("Net amount"), format(isAsset ? netUnits() : credit - debit, true));
     }
     if (!listsLocks()) return;
     field(tr("Locked amount"), format(record.lockedAmount, true));

@@ -43,7 +43,7 @@ private:
 
     void immatureCredit();
     void ownPayment(bool fromSpendable, bool toMe);
-    void ownCoins(bool fromSpendable, bool toMe);
+    void payments(bool fromSpendable, bool toMe);
     void ownUnits();
     void outputRecipient(const CTxOut& out);
     void foreignPayment();
@@ -66,6 +66,9 @@ private:
     bool isListOfPayments() const { return kind == ModelKind::History || listsLocks(); }
     // There the row is about the lock, not about what the transaction moved.
     bool listsLocks() const { return kind == ModelKind::Locked; }
+    // To others, who may be several.
+    bool paysUnits() const { return isAsset && record.netAmount() < 0 && !record.address.empty(); }
+    CAmount netUnits() const;
 
     const CWallet& wallet;
     const CWalletTx& wtx;

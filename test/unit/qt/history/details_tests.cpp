@@ -97,8 +97,10 @@ TEST_F(Details, SayWhatHappenedToTheUnits)
     ASSERT_TRUE(BuildAsset(PAYLOAD_TRANSFER_ASSET, CCommonData{id, 0, ""},
                            {To(chain.script, 20000, true), To(chain.script, 30000, true)}));
     Confirm();
-    EXPECT_EQ(Of(wtx).count("Debit: "), 1) << "each payee has a row";
-    EXPECT_HOLDS(Of(wtx), QString("To: ") + AddressOf(chain.script).c_str() + "\nDebit: -3.0000 ");
+    const QString payee = QString("To: ") + AddressOf(chain.script).c_str();
+    EXPECT_HOLDS(Of(wtx), payee + "\nDebit: -2.0000 “piece”\n" + payee +
+                              "\nDebit: -3.0000 “piece”\nTransaction fee: ");
+    EXPECT_HOLDS(Of(wtx), "\nNet amount: -5.0000 “piece”\n");
 
     const CScript nobody = ScriptOf(OnSelectedNetwork(g_strCancelledAssetAddress));
     ASSERT_TRUE(
