@@ -23,7 +23,7 @@ std::optional<SyncEstimate::Rate> SyncEstimate::add(int64_t milliseconds, double
     if (samples.size() > MAX_SAMPLES) samples.pop_back();
 
     const double seconds = (milliseconds - earlier.milliseconds) / 1000.0;
-    if (seconds <= 0) return std::nullopt;
+    if (seconds <= 0 || progress <= samples.back().progress) return std::nullopt;
     const double gain = progress - earlier.progress;
     Rate rate{std::abs(gain) / seconds * 3600, std::nullopt};
     if (gain > 0) rate.secondsLeft = std::min(seconds * (1 - progress) / gain, MAX_SECONDS_LEFT);

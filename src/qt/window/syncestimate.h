@@ -14,7 +14,7 @@ public:
         std::optional<int64_t> secondsLeft;  // nothing unless the progress grew
     };
 
-    // Progress runs from 0 to 1. There is no rate before time has passed between two samples.
+    // Progress runs from 0 to 1. There is no rate before it has grown, nor before time has passed.
     std::optional<Rate> add(int64_t milliseconds, double progress);
 
 private:

@@ -39,6 +39,7 @@ TEST_F(Sync, GoesThroughItsPhasesWithAPeer)
     SetMockTime(GetTime() + 1000 * 24 * 3600);
     EXPECT_TRUE(waitUntil([&] { return bar->text() != behind; })) << "while no block comes";
     EXPECT_TRUE(bar->text().endsWith(" behind"));
+    EXPECT_EQ(find<QLabel>("progressIncreasePerH")->text(), "calculating...");
     SetMockTime(0);
     click(find("closeButton", overlay));
     EXPECT_FALSE(overlay->isLayerVisible());

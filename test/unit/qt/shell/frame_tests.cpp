@@ -168,6 +168,7 @@ TEST(SyncEstimate, TakesTheSpeedOfTheLastMinutes)
     SyncEstimate estimate;
     EXPECT_FALSE(estimate.add(0, 0));
     EXPECT_FALSE(estimate.add(0, 0.25)) << "no time has passed";
+    EXPECT_FALSE(estimate.add(50'000, 0)) << "no progress since the start";
     auto rate = estimate.add(100'000, 0.5);
     EXPECT_DOUBLE_EQ(rate->progressPerHour, 18);
     EXPECT_EQ(rate->secondsLeft, 100);
