@@ -7,6 +7,7 @@
 #include "qt/models/history/transactiontablemodel.h"
 #include "qt/models/history/updatetransaction.h"
 #include "qt/models/recentrequeststablemodel.h"
+#include "util/log.h"
 #include "wallet/balances.h"
 #include "wallet/storage/backup.h"
 #include "wallet/wallet.h"
@@ -101,8 +102,10 @@ void WalletModel::createHistory()
     const int limit = TransactionTableModel::displayLimit();
     connect(updater.get(), &CUpdateTransaction::historyLoaded, this,
             [this, limit](const QList<TransactionRecord>& records) {
+                LogPrintMessage("WalletView: loadWalletFinish_slot start refresh page\n");
                 for (TransactionTableModel* model : historyModels)
                     model->setRecords(records, limit);
+                LogPrintMessage("WalletView: loadWalletFinish_slot end refresh page\n");
                 Q_EMIT loadWalletFinish();
             });
     for (TransactionTableModel* model : historyModels) {

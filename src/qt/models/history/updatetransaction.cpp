@@ -204,9 +204,17 @@ void CUpdateTransaction::followChanges()
     while (!reportDue.hasExpired() && !queue->isStopping()) {
         const std::vector<Notice> batch = queue->takeBatch();
         if (batch.empty()) break;
+        for (size_t n = 0; n < batch.size(); ++n) {
+            LogPrintCategory("qt", "CUpdateTransaction::decomposeTransaction: txHash%d:  %s\n",
+                             n + 1, batch[n].hash.ToString());
+        }
         decompose(batch, changes, assets);
     }
     Q_EMIT updateAllTransaction(changes);
+    LogPrintCategory("qt",
+                     "CUpdateTransaction::decomposeTransaction result: txCount: %d, assetCount: "
+                     "%d, issueAssetCount: %d\n",
+                     changes.size(), assets.displayed.size(), assets.issued.size());
     reportAssets(assets);
     queue->pause(reportDue.remainingTimeAsDuration());
 }
