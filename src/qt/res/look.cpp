@@ -4,8 +4,10 @@
 #include <QComboBox>
 #include <QFile>
 #include <QFont>
+#include <QMessageBox>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QStyledItemDelegate>
 
 namespace
@@ -83,6 +85,11 @@ void KeepStyle()
     QApplication::setStyle(new Style);
     // With a new style, labels, tables and buttons have the desktop's font again.
     QApplication::setFont(InterfaceFont());
+    // The first button of an open question has become its default, and Return would choose it.
+    for (QWidget* const window : QApplication::topLevelWidgets()) {
+        auto* const box = qobject_cast<QMessageBox*>(window);
+        if (box && box->defaultButton()) box->setDefaultButton(box->defaultButton());
+    }
     QObject::connect(QApplication::style(), &QObject::destroyed, [] {
         if (!QApplication::closingDown()) KeepStyle();
     });

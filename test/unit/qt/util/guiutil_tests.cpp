@@ -15,6 +15,7 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QProxyStyle>
 #include <QPushButton>
 #include <QScreen>
@@ -268,6 +269,17 @@ TEST(Styles, TheDesktopsFontAndStyleChangeNothing)
         EXPECT_EQ(QApplication::style()->pixelMetric(QStyle::PM_HeaderDefaultSectionSizeVertical),
                   rows);
     }
+}
+
+TEST(Styles, AnOpenQuestionKeepsItsDefaultButton)
+{
+    QMessageBox box;
+    box.addButton("Pay", QMessageBox::YesRole);
+    box.setDefaultButton(box.addButton("Cancel", QMessageBox::NoRole));
+    box.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+    QApplication::setStyle(new QProxyStyle);
+    EXPECT_TRUE(box.defaultButton()->isDefault() && box.defaultButton()->hasFocus());
 }
 
 TEST(Styles, Platforms)
