@@ -7,15 +7,26 @@
 
 #include <QCompleter>
 #include <QLineEdit>
-#include <QStringListModel>
+#include <QStandardItemModel>
 
 static constexpr int COIN_ROW = 0;
 
+namespace
+{
+// Finds an item by its data, and fills in its text.
+class DataCompleter : public QCompleter
+{
+public:
+    using QCompleter::QCompleter;
+    QString pathFromIndex(const QModelIndex& index) const override
+    {
+        return index.data().toString();
+    }
+};
+}  // namespace
+
 AssetSelector::AssetSelector(Completion completion, QWidget* parent)
-    : QComboBox(parent),
-      firstProposal(completion == Completion::WithCoin ? COIN_ROW : COIN_ROW + 1),
-      chosen(coin()),
-      proposals(new QStringListModel(this))
+    : QComboBox(parent), chosen(coin())
 {
     setObjectName("assetsComboBox");
     setEditable(true);
@@ -24,15 +35,14 @@ AssetSelector::AssetSelector(Completion completion, QWidget* parent)
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     setMinimumContentsLength(30);
 
-    auto* completer = new QCompleter(proposals, this);
+    auto* completer = new DataCompleter(model(), this);
+    completer->setCompletionRole(Qt::UserRole);
     completer->setCaseSensitivity(Qt::CaseInsensitive);
-    completer->setCompletionMode(QCompleter::PopupCompletion);
-    completer->setFilterMode(Qt::MatchContains);
     keepComposing(completer->popup());
     setCompleter(completer);
 
-    addItem(gStrKova);
-    updateProposals();
+    // The data of an item is the name by which it is proposed.
+    addItem(gStrKova, completion == Completion::WithCoin ? gStrKova : QVariant());
     connect(this, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int row) {
         if (row < 0) return;
         lineEdit()->home(false);  // the beginning tells more than the end
@@ -59,26 +69,22 @@ void AssetSelector::addAssets(const QMap<std::string, uint256>& assets)
 {
     const QString typed = currentText();
     const bool showsChoice = typed == nameOf(chosen);
+    QList<QStandardItem*> added;
     for (auto asset = assets.begin(); asset != assets.end(); ++asset) {
         const QString text = AssetText::name(asset.key(), *asset);
         const int row = assetRows.value(asset.key(), -1);
         if (row < 0) {
-            assetRows.insert(asset.key(), count());
-            addItem(text, QByteArray::fromStdString(asset.key()));
+            assetRows.insert(asset.key(), count() + added.size());
+            added.append(new QStandardItem(text));
+            added.last()->setData(QByteArray::fromStdString(asset.key()), Qt::UserRole);
         } else if (itemText(row) != text) {
             setItemText(row, text);
         }
     }
-    updateProposals();
+    // In one step: the completer goes through all items after each.
+    static_cast<QStandardItemModel*>(model())->invisibleRootItem()->appendRows(added);
     const QString text = showsChoice ? nameOf(chosen) : typed;
     if (currentText() != text) setEditText(text);
-}
-
-void AssetSelector::updateProposals()
-{
-    QStringList texts;
-    for (int row = firstProposal; row < count(); ++row) texts.append(itemText(row));
-    if (texts != proposals->stringList()) proposals->setStringList(texts);
 }
 
 void AssetSelector::choose(const Currency& currency)

@@ -7,8 +7,6 @@
 
 #include <string>
 
-class QStringListModel;
-
 // Chooses what a page sends or asks for: the coin, which is the first item, or an asset.
 //
 // The user may type into it, so its text can name something else than the currency for which the
@@ -53,10 +51,7 @@ private:
     // trimmed text; -1 for none.
     int rowForText(const QString& text) const;
     void adopt(const Currency& currency);
-    void updateProposals();
 
-    const int firstProposal;
     Currency chosen;
     QMap<std::string, int> assetRows;
-    QStringListModel* proposals;
 };

@@ -126,6 +126,42 @@ TEST(AssetSelector, ANameThatIsTypedChoosesItsAsset)
     }
 }
 
+TEST(AssetSelector, ProposesTheNamesThatBeginWithWhatIsTyped)
+{
+    using Completion = AssetSelector::Completion;
+    const std::string lookalike = "\xEF\xBB\xBFMilk";
+    const struct {
+        Completion completion;
+        const char* typed;
+        std::vector<std::string> names;
+    } cases[] = {
+        {Completion::WithCoin, "ko", {"KOVA", "Kola"}},
+        {Completion::AssetsOnly, "ko", {"Kola"}},
+        {Completion::WithCoin, "M", {"Milk", lookalike}},
+        {Completion::WithCoin, "a", {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        AssetSelector selector(c.completion);
+        selector.addAssets(
+            {{"Kola", uint256S("1")}, {"Milk", uint256S("2")}, {lookalike, uint256S("3")}});
+        selector.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&selector, 120000));
+        selector.clearEditText();
+        typeInto(selector.lineEdit(), c.typed);
+        QAbstractItemView* const list = selector.completer()->popup();
+        const int proposed = selector.completer()->completionCount();
+        ASSERT_EQ(proposed, static_cast<int>(c.names.size()));
+        ASSERT_EQ(list->isVisible(), proposed > 0);
+        if (proposed == 0) continue;
+
+        for (int i = 0; i < proposed; ++i) QTest::keyClick(list, Qt::Key_Down);
+        QTest::keyClick(list, Qt::Key_Return);
+        EXPECT_EQ(selector.currency().name, c.names.back());
+        EXPECT_EQ(selector.currentText(), selector.nameOf(selector.currency()));
+    }
+}
+
 TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
 {
     AssetSelector selector(AssetSelector::Completion::AssetsOnly);
@@ -146,7 +182,8 @@ TEST(AssetSelector, RefusesWhatIsNotListedAndNeverListsIt)
     selector.addAssets({{"GOLD", {}}, {"TIN", {}}});
     EXPECT_TRUE(selector.confirmChoice("Title"));
     EXPECT_EQ(selector.count(), 3);
-    EXPECT_EQ(selector.completer()->model()->rowCount(), 2);
+    selector.completer()->setCompletionPrefix("T");
+    EXPECT_EQ(selector.completer()->completionCount(), 1);
 }
 
 TEST(AssetSelector, ItsListTakesComposedTextAlsoAfterTheArrowKeys)
