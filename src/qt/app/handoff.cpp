@@ -85,7 +85,9 @@ bool send(const QString& serverName, const QString& text)
         return false;
     }
     if (!socket.waitForBytesWritten(IPC_CONNECT_TIMEOUT) || socket.bytesToWrite() > 0) return false;
-    // The server closes the connection once it has read the text. One that hangs never does.
+    // The server closes the connection once it has read the text, or seen its end. One that hangs
+    // never does.
+    ::shutdown(static_cast<int>(socket.socketDescriptor()), SHUT_WR);
     return socket.state() == QLocalSocket::UnconnectedState ||
            socket.waitForDisconnected(IPC_READ_TIMEOUT);
 }

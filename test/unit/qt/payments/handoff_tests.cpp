@@ -94,6 +94,22 @@ TEST_F(HandOff, AnInstanceThatHangsTakesNothing)
     EXPECT_FALSE(handoff::send(name, "nobody reads this, since the event loop does not run"));
 }
 
+TEST_F(HandOff, AnInstanceThatReadsToTheEndTakesTheText)
+{
+    QLocalServer other;
+    QByteArray read;
+    QObject::connect(&other, &QLocalServer::newConnection, [&] {
+        QLocalSocket* const client = other.nextPendingConnection();
+        QObject::connect(client, &QLocalSocket::disconnected, [&read, client] {
+            read = client->readAll();
+            client->deleteLater();
+        });
+    });
+    ASSERT_TRUE(other.listen(name));
+    EXPECT_TRUE(send("text"));
+    EXPECT_EQ(read, handoff::encode("text"));
+}
+
 TEST_F(HandOff, MalformedAndUnfinishedMessagesAreDropped)
 {
     ASSERT_EQ(server.listen(name), Start::Listening);
