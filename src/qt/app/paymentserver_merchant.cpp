@@ -95,8 +95,14 @@ QString PaymentServer::findWay(const QUrl& url)
     if (!optionsModel->getProxySettings(url.host(), proxy)) {
         return tr("The network options leave no way to it.");
     }
-    // Directly, the system's own settings apply.
-    merchants->setProxy(proxy.type() == QNetworkProxy::NoProxy ? QNetworkProxy() : proxy);
+    if (proxy.type() == QNetworkProxy::NoProxy) {
+        qDebug("PaymentServer::initNetManager: No active proxy server found.");
+        proxy = {};  // the system's own settings apply
+    } else {
+        qDebug() << "PaymentServer::initNetManager: Using SOCKS5 proxy" << proxy.hostName() << ":"
+                 << proxy.port();
+    }
+    merchants->setProxy(proxy);
     return {};
 }
 
