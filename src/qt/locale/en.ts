@@ -1324,6 +1324,10 @@ An additional issue cannot be taken back.</translation>
         <source>The memo content will be written into the block chain, which everyone can see</source>
         <translation>The memo is written into the block chain, where everybody can read it</translation>
     </message>
+    <message>
+        <source>The locked month of transaction</source>
+        <translation>For how many months the coins are locked</translation>
+    </message>
 </context>
 <context>
     <name>SendTexts</name>

@@ -4410,6 +4410,10 @@ Empty the form and take the link? With Cancel the form stays as it is, and you c
         <source>Enter the amount that you want to pay.</source>
         <translation>请输入要支付的金额。</translation>
     </message>
+    <message>
+        <source>The locked month of transaction</source>
+        <translation>交易锁定的月数</translation>
+    </message>
 </context>
 <context>
     <name>SendTexts</name>

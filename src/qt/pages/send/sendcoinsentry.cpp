@@ -89,6 +89,11 @@ QBoxLayout* SendCoinsEntry::buildAmountRow()
         named<QCheckBox>("checkboxSubtractFeeFromAmount", tr("S&ubtract fee from amount")));
 
     connect(payAmount, &QuenaryAmountField::valueChanged, this, &SendCoinsEntry::payAmountChanged);
+    connect(lockedMonth, &LockedMonthField::valueChanged, this, [this] {
+        if (lockedMonth->fault().isEmpty()) {
+            lockedMonth->setToolTip(tr("The locked month of transaction"));
+        }
+    });
     connect(lockedMonthCheckBox, &QCheckBox::clicked, this, &SendCoinsEntry::lockToggled);
     connect(checkboxSubtractFeeFromAmount, &QCheckBox::toggled, this,
             &SendCoinsEntry::subtractFeeFromAmountChanged);
