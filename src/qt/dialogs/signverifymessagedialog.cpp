@@ -19,7 +19,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QClipboard>
-#include <QEvent>
+#include <QFocusEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -124,6 +124,9 @@ void SignVerifyMessageDialog::endTab(QBoxLayout* layout, const Tab& tab, QPushBu
 
     connect(clear, &QPushButton::clicked, this, [&tab] { tab.clear(); });
     tab.signature->setFont(fixedPitchFont());
+    tab.address->installEventFilter(this);
+    tab.message->installEventFilter(this);
+    tab.signature->installEventFilter(this);
 
     // An outcome never stands beside texts that are not its own.
     const auto forgetOutcome = [this, &tab] {
@@ -153,7 +156,6 @@ QWidget* SignVerifyMessageDialog::buildSignTab()
 
     signing.signature = named<QLineEdit>("signatureOut_SM");
     signing.signature->setReadOnly(true);
-    signing.signature->installEventFilter(this);
     signing.signature->setPlaceholderText(tr("Click \"Sign Message\" to generate signature"));
     auto* copy = iconButton("copySignatureButton_SM", "editcopy",
                             tr("Copy the current signature to the system clipboard"));
@@ -309,7 +311,14 @@ void SignVerifyMessageDialog::verifyMessage()
 
 bool SignVerifyMessageDialog::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() != QEvent::MouseButtonPress) return QDialog::eventFilter(object, event);
+    const bool clicked = event->type() == QEvent::MouseButtonPress;
+    // The passphrase dialog gives the focus back, too.
+    const bool entered = event->type() == QEvent::FocusIn &&
+                         static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    if (clicked || entered) {
+        (tabWidget->currentIndex() == SIGN_TAB ? signing : verifying).status->clear();
+    }
+    if (!clicked || object != signing.signature) return QDialog::eventFilter(object, event);
     signing.signature->selectAll();
     return true;
 }

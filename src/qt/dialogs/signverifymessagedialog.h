@@ -31,7 +31,7 @@ public:
     void showTab_VM(bool fShow);
 
 protected:
-    // A click selects the whole signature.
+    // Whoever goes on to a field has read the outcome. A click selects the whole signature.
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:

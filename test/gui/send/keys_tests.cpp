@@ -228,6 +228,7 @@ TEST_F(KeysTest, SignsWhatTheCommandVerifies)
     EXPECT_EQ(status(), WalletModel::Locked);
     screenshot("sign", dialog);
     click(find("signatureOut_SM", dialog));
+    EXPECT_EQ(textOf("statusLabel_SM", dialog), "");
     const QString signature = find<QLineEdit>("signatureOut_SM", dialog)->selectedText();
     EXPECT_TRUE(rpc("verifymessage",
                     {address.toStdString(), signature.toStdString(), message.toStdString()})
