@@ -14,12 +14,12 @@ add_custom_command(OUTPUT ${built}/images.cpp
   COMMAND Python3::Interpreter ${res}/render.py ${GLYPHS} ${built}
   COMMAND ${rcc} --name images -o images.cpp images.qrc
   WORKING_DIRECTORY ${built}
-  DEPENDS ${res}/render.py ${res}/icons.txt ${pictures})
+  DEPENDS ${res}/render.py ${res}/icons.txt ${pictures} VERBATIM)
 
 file(GLOB sheets CONFIGURE_DEPENDS ${res}/css/*.css)
 add_custom_command(OUTPUT ${built}/light.css
   COMMAND ${CMAKE_COMMAND} -E cat ${res}/common.css ${sheets} > ${built}/light.css
-  DEPENDS ${res}/common.css ${sheets})
+  DEPENDS ${res}/common.css ${sheets} VERBATIM)
 set(texts ${built}/light.css)
 set(entries "<file alias=\"css/light\">light.css</file>")
 
@@ -28,7 +28,7 @@ foreach(translation ${translations})
   get_filename_component(code ${translation} NAME_WE)
   add_custom_command(OUTPUT ${built}/${code}.qm
     COMMAND Qt5::lrelease -silent -nounfinished ${translation} -qm ${built}/${code}.qm
-    DEPENDS ${translation})
+    DEPENDS ${translation} VERBATIM)
   list(APPEND texts ${built}/${code}.qm)
   string(APPEND entries "<file alias=\"translations/${code}\">${code}.qm</file>")
 endforeach()
@@ -37,6 +37,6 @@ file(CONFIGURE OUTPUT ${built}/texts.qrc CONTENT "<RCC><qresource>${entries}</qr
 add_custom_command(OUTPUT ${built}/texts.cpp
   COMMAND ${rcc} --name texts -o texts.cpp texts.qrc
   WORKING_DIRECTORY ${built}
-  DEPENDS ${built}/texts.qrc ${texts})
+  DEPENDS ${built}/texts.qrc ${texts} VERBATIM)
 
 add_library(kova_gui_resources OBJECT ${built}/images.cpp ${built}/texts.cpp)
