@@ -84,6 +84,7 @@ class FullDiskTest(framework.NodeTest):
         node = self.node()
         node.start()
         node.generate(102)
+        node.restart()  # stores the chain, which may fail at the end
         address = node.getnewaddress()
         limits = resource.prlimit(node.process.pid, resource.RLIMIT_NOFILE)
         resource.prlimit(node.process.pid, resource.RLIMIT_NOFILE, (0, limits[1]))
