@@ -19,6 +19,10 @@ set(CMAKE_JOB_POOL_LINK memory)
 # Everywhere alike, since Qt asks for it and the precompiled header is shared.
 add_compile_options(-fPIC)
 
+# A cached object may be another work tree's. With relative names, failed tests point to this one's
+# files, and so does gdb when it is started in the source folder.
+add_compile_options("-ffile-prefix-map=${CMAKE_SOURCE_DIR}=.")
+
 # ARM processors would round a product and a sum at once, and could judge a block differently.
 add_compile_options(-ffp-contract=off)
 
