@@ -171,10 +171,9 @@ TEST_F(WalletAccountsTest, LockPaymentsForMonths)
         return Member(result, "exist") + " " + Member(result, "locked") + " " +
                Member(result, "unlockedHeight");
     };
-    const std::string locked = "1 1 " + std::to_string(height + 1 + 6 * 17280);
-    EXPECT_EQ(info(txid, own), locked);
+    EXPECT_EQ(info(txid, own), "1 0 0");
     chain.Mine(1, {tx});
-    EXPECT_EQ(info(txid, own), locked);
+    EXPECT_EQ(info(txid, own), "1 1 " + std::to_string(height + 1 + 6 * 17280));
     EXPECT_EQ(info(txid, shop), "1 1 " + std::to_string(height + 1 + 17280));
     EXPECT_EQ(info(txid, market), "0 0 0");
     EXPECT_EQ(info(uint256().GetHex(), own), "0 0 0");

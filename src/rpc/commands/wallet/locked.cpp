@@ -150,7 +150,8 @@ static UniValue getlockedtxinfo(const UniValue& params, bool fHelp)
         if (!ExtractDestination(tx.vout[i].scriptPubKey, destination)) continue;
         if (destination != wanted) continue;
         position = static_cast<int>(i);
-        unlockedHeight = GetLockEnd(height, tx.vout[i], tx.nVersion);
+        // Until a block holds it, the payment can still be replaced by one without the lock.
+        if (height <= g_nChainHeight) unlockedHeight = GetLockEnd(height, tx.vout[i], tx.nVersion);
     }
     UniValue result(UniValue::VOBJ);
     PushKey(result, "txid", txid.GetHex());
