@@ -169,7 +169,7 @@ int GetTxHeight(const uint256& txid, uint256* blockHash)
     }
     LOCK(cs_main);
     const CBlockIndex* index = LookupBlockIndex(hash);
-    if (!index) return g_nChainHeight + 1;
+    if (!index || !chainActive.Contains(index)) return g_nChainHeight + 1;
     if (blockHash) *blockHash = hash;
     return index->nHeight;
 }

@@ -30,7 +30,8 @@ class CWalletDB;
 //     hash of its block      0 or more in that block
 //     hash of another block  -1        conflicted: that block spends one of its inputs, or belongs
 //                                      to a branch in which one was never paid out, or which
-//                                      gave its name or its candy to another
+//                                      gave its name or its candy to another, or made its lock
+//                                      too short
 //     ABANDON_HASH           -1        given up by the user
 class CMerkleTx : public CTransaction
 {

@@ -7,6 +7,7 @@
 #include "chain/chain.h"
 #include "consensus/chainrules.h"
 #include "consensus/heights.h"
+#include "consensus/limits.h"
 #include "consensus/validation_state.h"
 #include "mempool/txmempool.h"
 #include "payload/payload.h"
@@ -254,17 +255,26 @@ void ReviewMempool(CTxMemPool& pool, const CBlock* connected)
 
 bool IsRuledOut(const CTransaction& tx)
 {
+    if (IsInitialBlockDownload()) return false;
+    const int nextHeight = chainActive.Height() + 1;
+    CCoinsViewMemPool poolView(pcoinsTip.get(), mempool);
+    const CCoinsViewCache view(&poolView);
+    // Else a block may hold it that the wallet has not read.
+    if (!view.HaveInputs(tx)) return false;
+    // A lock becomes shorter while its payment waits. One that is too long fits a later height.
+    const auto isTooShort = [&](const CTxOut& out) {
+        return out.nUnlockedHeight > 0 && out.nUnlockedHeight < nextHeight + PRODUCED_MONTH &&
+               !CheckUnlockedHeight(tx.nVersion, out.nUnlockedHeight - nextHeight);
+    };
+    if (std::ranges::any_of(tx.vout, isTooShort)) return true;
     // The others can still come to be in order.
     const auto hasOneChance = [](const CTxOut& out) {
         const std::optional<PayloadClass> payloadClass = GetPayloadClass(out);
         return payloadClass == PAYLOAD_REGISTER_APP || payloadClass == PAYLOAD_ISSUE_ASSET ||
                payloadClass == PAYLOAD_GET_CANDY;
     };
-    if (IsInitialBlockDownload() || std::ranges::none_of(tx.vout, hasOneChance)) return false;
-    CCoinsViewMemPool poolView(pcoinsTip.get(), mempool);
-    const CCoinsViewCache view(&poolView);
     CValidationState state;
     CPayloadsSoFar payloads;
-    return view.HaveInputs(tx) &&
-           !CheckAppTransaction(tx, state, view, payloads, chainActive.Height() + 1, false);
+    return std::ranges::any_of(tx.vout, hasOneChance) &&
+           !CheckAppTransaction(tx, state, view, payloads, nextHeight, false);
 }

@@ -16,7 +16,7 @@ class CTxMemPool;
 // Given the block that has just become the tip, it looks only at what that can have ended.
 void ReviewMempool(CTxMemPool& pool, const CBlock* connected = nullptr);
 
-// Whether the active chain has given the transaction's name or candy to another, though the coins
-// that it spends are there. That lasts until the tip is replaced. Never while the node catches up.
-// The caller holds cs_main.
+// Whether no further block can hold the transaction, though no other spends its coins: the active
+// chain has given its name or candy to another, or its lock has become too short. That lasts until
+// the tip is replaced. Never while the node catches up. The caller holds cs_main.
 bool IsRuledOut(const CTransaction& tx);

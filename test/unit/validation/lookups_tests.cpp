@@ -89,6 +89,9 @@ TEST_F(LookupsTest, ATransactionWhoseBlockWasTakenBackHasNoHeight)
     CValidationState state;
     ASSERT_TRUE(InvalidateBlock(state, Params().GetConsensus(), block));
     EXPECT_EQ(GetTxHeight(spend.GetHash()), g_nChainHeight + 1);
+    mempool.clear();
+    chain.Mine(2);  // the index still names the old block
+    EXPECT_EQ(GetTxHeight(spend.GetHash()), g_nChainHeight + 1);
 }
 
 TEST_F(LookupsTest, HashesByHeight)

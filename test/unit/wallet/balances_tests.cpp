@@ -250,6 +250,37 @@ TEST_F(BalanceTest, APaymentOfALostRewardSpendsNothing)
     check(left);
 }
 
+// The program was closed before the payment had left. A lock that is too long may still come in
+// time.
+TEST_F(BalanceTest, ALockThatBecameTooShortHoldsNoCoins)
+{
+    const CTransaction funds = Fund({2 * COIN, 3 * COIN});
+    const int next = chainActive.Height() + 1;
+    const CWalletTx& shortest =
+        Insert({Coins(COIN, next + 80641)}, {CTxIn(funds.GetHash(), 1)}, false);
+    const CWalletTx& tooLong =
+        Insert({Coins(COIN, next + 10368002)}, {CTxIn(funds.GetHash(), 2)}, false);
+    // A block that the wallet could not read may hold this one.
+    const CWalletTx& spent = Insert({Coins(COIN, next + 80641)}, {}, false);
+    const auto depth = [](const CWalletTx& wtx) {
+        LOCK(cs_main);
+        return wtx.GetDepthInMainChain();
+    };
+    wallet->ReacceptWalletTransactions();
+    EXPECT_EQ(depth(shortest), 0);
+    EXPECT_EQ(All(), Balances{});
+    chain.Mine();
+    EXPECT_EQ(depth(shortest), -1);
+    EXPECT_EQ(depth(tooLong), 0);
+    EXPECT_EQ(depth(spent), 0);
+    EXPECT_EQ(All(), Balances{2 * COIN});
+    Disconnect(chainActive.Height());
+    EXPECT_EQ(depth(shortest), 0);
+    chain.Mine();
+    Load();
+    EXPECT_EQ(All(), Balances{2 * COIN});
+}
+
 TEST_F(BalanceTest, WhatCanNeverBeSpentIsNotReceived)
 {
     CTxOut unknownClass = Coins(100 * COIN);
