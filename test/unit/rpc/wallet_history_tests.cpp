@@ -140,6 +140,30 @@ TEST_F(WalletHistoryTest, TellAPaymentFromOneAccountToAnother)
     EXPECT_EQ(Summary(Run("listtransactions", "\"\"")), "mixwell -2.00000000\n");
 }
 
+// Who makes a block can change the signatures. A shop would pay again what the chain rules out, and
+// credit a deposit twice whose old id is confirmed, too.
+TEST_F(WalletHistoryTest, WhatGotIntoABlockUnderAnotherIdIsNeitherRuledOutNorConfirmed)
+{
+    const std::string sent = Run("sendtoaddress", '"' + StrangeAddress() + "\", 2").get_str();
+    const CTransaction deposit = Receive(NewAddress(), 3 * COIN);
+    ASSERT_TRUE(chain.Send(deposit));
+    const auto copyOf = [](const CTransaction& tx) {
+        CMutableTransaction copy(tx);
+        copy.vin[0].scriptSig.insert(copy.vin[0].scriptSig.begin(), OP_0);
+        return CTransaction(copy);
+    };
+    const CTransaction copy = copyOf(*wallet->GetWalletTx(uint256S(sent)));
+    chain.Mine(1, {copy, copyOf(deposit)});
+    const UniValue answer = Run("gettransaction", '"' + sent + '"');
+    EXPECT_EQ(Member(answer, "confirmations"), "0");
+    EXPECT_EQ(Member(answer, "txid"), sent);
+    EXPECT_EQ(Member(answer, "walletconflicts"), "[\"" + copy.GetHash().GetHex() + "\"]");
+    EXPECT_EQ(Call("abandontransaction", '"' + sent + '"'),
+              "-5 Transaction not eligible for abandonment");
+    const std::string received = '"' + deposit.GetHash().GetHex() + '"';
+    EXPECT_EQ(Member(Run("gettransaction", received), "confirmations"), "-1");
+}
+
 TEST_F(WalletHistoryTest, PageThroughTheHistory)
 {
     for (const char* comment : {"a", "b", "c"}) {

@@ -16,6 +16,8 @@
 #include "wallet/storage/walletdb.h"
 #include "wallet/wallet.h"
 
+#include <algorithm>
+
 bool EnsureWalletIsAvailable(bool avoidException)
 {
     if (pwalletMain) return true;
@@ -110,10 +112,20 @@ static const char* Replaceable(const CWalletTx& wtx, int confirmations)
     return SignalsOptInRBF(wtx) ? "yes" : "unknown";
 }
 
+bool HasCopyInBlock(const CWalletTx& wtx)
+{
+    return std::ranges::any_of(wtx.GetConflicts(), [&](const uint256& conflict) {
+        const CWalletTx* other = pwalletMain->GetWalletTx(conflict);
+        return other->GetDepthInMainChain(false) > 0 && other->IsEquivalentTo(wtx);
+    });
+}
+
 void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry)
 {
     const CBlockIndex* block = nullptr;
-    const int confirmations = wtx.GetDepthInMainChain(block, false);
+    int confirmations = wtx.GetDepthInMainChain(block, false);
+    // Ruled out, it would be paid again; confirmed under both ids, it could be credited twice.
+    if (confirmations < 0 && wtx.GetDebit(MINE_ALL) > 0 && HasCopyInBlock(wtx)) confirmations = 0;
     const std::string txid = wtx.GetHash().GetHex();
     PushKey(entry, "confirmations", confirmations);
     PushKey(entry, "instantlock", quicklock.IsLockedQuicklockTransaction(wtx.GetHash()));

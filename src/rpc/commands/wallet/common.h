@@ -49,6 +49,8 @@ std::string AccountFor(const CTxDestination& destination, const std::string& giv
 // Puts an address of the wallet into the address book; its label is the account.
 void FileUnderAccount(const CTxDestination& destination, const std::string& account);
 
+// Whether a block holds the same payment under another id: who makes it can change the signatures.
+bool HasCopyInBlock(const CWalletTx& wtx);
 // Appends what the wallet knows of a transaction.
 void WalletTxToJSON(const CWalletTx& wtx, UniValue& entry);
 

@@ -141,7 +141,7 @@ static UniValue abandontransaction(const UniValue& params, bool fHelp)
                            "without that option again. It may still be mined as long as other "
                            "nodes have it.");
     }
-    if (wtx->GetDepthInMainChain() > 0) {
+    if (wtx->GetDepthInMainChain() > 0 || HasCopyInBlock(*wtx)) {
         throw JSONRPCError(RPC_INVALID_ADDRESS_OR_KEY, "Transaction not eligible for abandonment");
     }
     if (!pwalletMain->AbandonTransaction(txid)) {

@@ -129,7 +129,7 @@ const std::string NO_UNITS =
 
 const std::string DETAILS_HELP =
     "    \"confirmations\" : n,         (numeric) The confirmations; negative when the chain rules "
-    "it out\n"
+    "it out. What was sent keeps 0 when a block holds it under another id: see walletconflicts\n"
     "    \"instantlock\" : xx,          (boolean) Whether Quicklock has locked it\n"
     "    \"generated\" : true,          (boolean) Only when it created the coins of a block\n"
     "    \"trusted\" : xx,              (boolean) Whether it counts although it is unconfirmed\n"
