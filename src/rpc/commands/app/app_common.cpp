@@ -170,7 +170,9 @@ const char* const ASSET_TX_CLASSES =
     "additional issues, 6 destructions, 7 transfers, 8 candy put aside, 9 candy claimed\n"
     "\nResult:\n"
     "{\n"
-    "  \"txList\" : [ \"hash\", ... ]    (array) The transaction ids\n"
+    "  \"txList\" : [ \"hash\", ... ]    (array) The transaction ids, also of those that no "
+    "block holds yet (see confirmations in gettransaction). Classes 2 and 7 can list locked "
+    "transfers, too (see lockTime in getassetdetails)\n"
     "}\n"
     "\nExamples:\n";
 

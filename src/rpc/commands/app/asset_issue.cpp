@@ -95,7 +95,8 @@ static UniValue issueasset(const UniValue& params, bool fHelp)
             "issueasset \"assetShortName\" \"assetName\" \"assetDesc\" \"assetUnit\" "
             "assetTotalAmount firstIssueAmount assetDecimals isDestory isPayCandy "
             "assetCandyAmount candyExpired \"remarks\"\n"
-            "\nIssue asset.\n" +
+            "\nIssue asset. The units go to one of the addresses whose coins pay for it, which may "
+            "be a customer's.\n" +
             WarnOfBurn() + HelpRequiringPassphrase() +
             "\nArguments:\n"
             "1. \"assetShortName\"    (string, required) The short name, 2 to 20 bytes\n"

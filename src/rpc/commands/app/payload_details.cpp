@@ -171,7 +171,8 @@ std::string Help(const char* command, const char* example)
     return command +
            std::string(
                " \"txId\"\n"
-               "\nReturns transaction details by specified transaction id.\n"
+               "\nReturns transaction details by specified transaction id. A block need not "
+               "hold it yet: see confirmations in gettransaction.\n"
                "\nArguments:\n"
                "1. \"txId\"    (string, required) The transaction id\n"
                "\nResult:\n"

@@ -140,6 +140,8 @@ static UniValue fundrawtransaction(const UniValue& params, bool fHelp)
             "The change goes to a new key of this wallet, also when the coins are only watched. "
             "Whoever wants it back where they came from replaces the address of that output before "
             "signing.\n"
+            "A payment to one of the wallet's own addresses passes for change if it spends coins "
+            "of that address, and no list shows it. Make such a payment with sendtoaddress.\n"
             "\nArguments:\n"
             "1. \"hexstring\"        (string, required) The transaction as hex\n"
             "2. includeWatching    (boolean, optional, default=false) Take watched coins, too\n"
