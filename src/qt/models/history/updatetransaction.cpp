@@ -3,6 +3,7 @@
 #include "assets/queries.h"
 #include "chain/chain.h"
 #include "payload/limits.h"
+#include "qt/models/history/transactiontablemodel.h"
 #include "storage/indexrecords.h"
 #include "util/log.h"
 #include "util/threads.h"
@@ -16,9 +17,11 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <iterator>
 #include <map>
 #include <mutex>
 #include <stdexcept>
+#include <tuple>
 #include <vector>
 
 using namespace std::chrono_literals;
@@ -176,21 +179,39 @@ void CUpdateTransaction::run()
 
 void CUpdateTransaction::loadHistory()
 {
-    std::vector<Notice> all;
+    // In the order of the tables, the newest last.
+    std::vector<std::tuple<int64_t, int64_t, uint256>> all;
     {
         LOCK(wallet->cs_wallet);
         all.reserve(wallet->mapWallet.size());
-        for (const auto& [hash, wtx] : wallet->mapWallet) all.push_back({hash});
+        for (const auto& [hash, wtx] : wallet->mapWallet) {
+            all.emplace_back(wtx.GetTxTime(), wtx.nOrderPos, hash);
+        }
     }
+    std::ranges::sort(all);
 
+    // A stranger can pay the wallet a million times, so only what the tables show is kept.
+    const int limit = TransactionTableModel::displayLimit();
+    std::map<ModelKind, int> rows;
+    const auto isShown = [&](const TransactionRecord& record) {
+        bool shown = false;
+        for (const ModelKind kind : record.modelKinds) shown |= limit <= 0 || rows[kind]++ < limit;
+        return shown;
+    };
     QList<TransactionRecord> records;
     HistoryAssets assets;
-    for (size_t at = 0; at < all.size(); at += BATCH_SIZE) {
+    while (!all.empty()) {
         if (queue->isStopping()) return;
+        std::vector<Notice> batch;
+        for (; batch.size() < BATCH_SIZE && !all.empty(); all.pop_back()) {
+            batch.push_back({std::get<uint256>(all.back())});
+        }
         HistoryChanges changes;
-        decompose(std::span(all).subspan(at, std::min(BATCH_SIZE, all.size() - at)), changes,
-                  assets);
-        for (const NewTxData& transaction : std::as_const(changes)) records += transaction.records;
+        decompose(batch, changes, assets);
+        for (const Notice& notice : batch) {
+            std::ranges::copy_if(std::as_const(changes[notice.hash].records),
+                                 std::back_inserter(records), isShown);
+        }
     }
     Q_EMIT historyLoaded(records);
     reportAssets(assets);

@@ -40,7 +40,7 @@ public:
     void startMonitor();
 
 Q_SIGNALS:
-    // For TransactionTableModel::setRecords of each of the five models.
+    // For TransactionTableModel::setRecords of each of the five models: the newest rows of each.
     void historyLoaded(const QList<TransactionRecord>& records);
     // For TransactionTableModel::updateTransactions of each. At most four times a second, so that
     // the receiver need not collect them.

@@ -1,4 +1,5 @@
 #include "qt/models/history/transactiontablemodel.h"
+#include "qt/models/history/updatetransaction.h"
 #include "walletmodel_fixture.h"
 
 #include <future>
@@ -51,16 +52,26 @@ TEST_F(Wallet, LockedAndWatchedCoins)
 
 TEST_F(Wallet, TheHistoryLoadsItsNewestRowsAndFollows)
 {
-    for (int i = 0; i < 3; ++i) Fund({COIN});
+    const uint256 first = Fund({COIN}).GetHash();
+    for (int i = 0; i < 2; ++i) Fund({COIN});
     SetArg("-maxdisplaytxcount", "2");
     Restart();
-    EraseArg("-maxdisplaytxcount");
+    // The newest by date: a rescan may find the old ones last.
+    wallet->mapWallet.at(first).nTimeSmart += 1000;
+    int read = 0;
+    QObject::connect(model->getUpdateTransaction(), &CUpdateTransaction::historyLoaded, model.get(),
+                     [&](const QList<TransactionRecord>& records) { read = records.size(); });
     const QSignalSpy loaded(model.get(), &W::loadWalletFinish);
     model->ShowHistoryPage();
-    ASSERT_TRUE(Eventually([&] { return loaded.size() == 1; }));
-    EXPECT_EQ(model->getTransactionTableModel()->rowCount(), 2);
+    ASSERT_TRUE(Eventually([&] { return loaded.size() == 1 && read > 0; }));
+    EraseArg("-maxdisplaytxcount");
+    EXPECT_EQ(read, 2);
+    const TransactionTableModel& table = *model->getTransactionTableModel();
+    EXPECT_EQ(table.rowCount(), 2);
+    EXPECT_EQ(table.index(0, 0).data(TransactionTableModel::TxHashRole).toString().toStdString(),
+              first.ToString());
     Fund({COIN});
-    EXPECT_TRUE(Eventually([&] { return model->getTransactionTableModel()->rowCount() == 3; }));
+    EXPECT_TRUE(Eventually([&] { return table.rowCount() == 3; }));
 }
 
 TEST_F(Wallet, ItEndsWhileSomebodyHoldsTheChain)
