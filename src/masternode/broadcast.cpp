@@ -248,7 +248,8 @@ bool CMasternodeBroadcast::Update(CMasternode* pmn, int& nDos, CConnman& connman
     nDos = 0;
     const std::string name = vin.prevout.ToStringShort();
     const CMasternodeBroadcast listed(*pmn);
-    if (fRecoveryReply ? listed.IsNewerThan(*this) : !IsNewerThan(listed)) {
+    if (!pmn->IsFromFastClock() &&
+        (fRecoveryReply ? listed.IsNewerThan(*this) : !IsNewerThan(listed))) {
         LogPrintMessage(
             "CMasternodeBroadcast::Update -- Bad sigTime %d (existing broadcast is at "
             "%d) for Masternode %s %s\n",
@@ -360,6 +361,7 @@ std::string CMasternodeBroadcast::FindObstacle(CMasternode* pmn)
             Params().GetConsensus().nPowBlockSpacing / ConvertBlockConfirmationsByHeight(nHeight);
         return wait("The masternode is banned", (pmn->nPoSeBanUntilHeight - nHeight) * nSpacing);
     }
+    if (pmn->IsFromFastClock()) return "";
     if (pmn->IsBroadcastedWithin(MN_MIN_BROADCAST_SECONDS)) {
         return wait("The masternode was started just now",
                     MN_MIN_BROADCAST_SECONDS - SecondsBetween(pmn->sigTime, GetAdjustedTime()));

@@ -274,7 +274,10 @@ bool CMasternode::HasMissedBlocks() const
 
 bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman)
 {
-    if (!mnb.IsNewerThan(CMasternodeBroadcast(*this)) && !mnb.fRecoveryReply) return false;
+    const bool fFromFastClock = IsFromFastClock();
+    if (!mnb.IsNewerThan(CMasternodeBroadcast(*this)) && !mnb.fRecoveryReply && !fFromFastClock) {
+        return false;
+    }
     const bool fNewKey = pubKeyMasternode != mnb.pubKeyMasternode;
     pubKeyMasternode = mnb.pubKeyMasternode;
     sigTime = mnb.sigTime;
@@ -285,9 +288,10 @@ bool CMasternode::UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnm
     if (nPoSeScore < MN_POSE_BAN_MAX_SCORE) nPoSeScore = 0;
     nLastCheckTime = 0;
 
-    // Neither the votes nor a ping of the old key say anything about the new one.
-    if (fNewKey) {
-        FlagGovernanceItemsAsDirty();
+    // Neither the votes nor a ping of the old key say anything about the new one. Of a ping that a
+    // fast clock dated nobody else knows.
+    if (fNewKey) FlagGovernanceItemsAsDirty();
+    if (fNewKey || fFromFastClock) {
         mnodeman.StorePing(*this, mnb.lastPing);
     } else {
         mnb.lastPing.CheckAndUpdate(this, true, connman);
@@ -325,6 +329,13 @@ std::string CMasternode::StateToString(int nState)
 bool CMasternode::IsBroadcastedWithin(int nSeconds) const
 {
     return SecondsBetween(sigTime, GetAdjustedTime()) < nSeconds;
+}
+
+bool CMasternode::IsFromFastClock() const
+{
+    // When it is slow now, the tip lies ahead of it.
+    const int64_t nNow = std::max(GetAdjustedTime(), chainActive.Tip()->GetBlockTime());
+    return SecondsBetween(nNow, sigTime) > MN_MAX_FUTURE_SECONDS;
 }
 
 bool CMasternode::HasPingSinceBroadcast() const

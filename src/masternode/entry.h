@@ -122,8 +122,8 @@ public:
     // Works the state out anew; unless forced, at most every MN_CHECK_SECONDS. For a listed entry
     // the caller holds cs_main and then the list's lock.
     void Check(bool fForce = false);
-    // Takes over a newer broadcast, under the same locks. False when it is not newer, or is our own
-    // with a foreign protocol.
+    // Takes over a newer broadcast, or any in the place of one from a fast clock, under the same
+    // locks. False when it is neither, or is our own with a foreign protocol.
     bool UpdateFromNewBroadcast(const CMasternodeBroadcast& mnb, CConnman& connman);
 
     bool IsEnabled() const { return nState == MASTERNODE_ENABLED; }
@@ -144,6 +144,9 @@ public:
     std::string GetStatus() const { return GetStateString(); }
 
     bool IsBroadcastedWithin(int nSeconds) const;
+    // Whether this node dated or took the broadcast while its clock was fast, so that no other
+    // lists it. The caller holds cs_main.
+    bool IsFromFastClock() const;
     // False as well for a ping that was made for an earlier broadcast.
     bool HasPingSinceBroadcast() const;
     // At a time, or with -1 now. False without a ping.

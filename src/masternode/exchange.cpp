@@ -473,6 +473,17 @@ void CMasternodeMan::AskForMN(CNode* pnode, const COutPoint& outpoint, CConnman&
     connman.PushMessageWithVersionAndFlag(pnode, 0, 0, NetMsgType::UBEG, CTxIn(outpoint));
 }
 
+void CMasternodeMan::AskForEntriesOfOthers(CConnman& connman)
+{
+    LOCK2(cs_main, cs);
+    for (const auto& [outpoint, mn] : mapMasternodeEntries) {
+        if (!mn.IsFromFastClock()) continue;
+        for (const CNodeRef& node : connman.CopyNodeVector()) {
+            if (CConnman::NodeFullyConnected(node.get())) AskForMN(node.get(), outpoint, connman);
+        }
+    }
+}
+
 void CMasternodeMan::ProcessMasternodeConnections(CConnman& connman)
 {
     if (IsRegressionTestNetwork()) return;

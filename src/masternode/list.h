@@ -260,6 +260,8 @@ private:
     void AcceptRepeat(CNode* pfrom, const CMasternodeBroadcast& mnb, SeenBroadcast& seen,
                       CConnman& connman);
     void TellOfEntries(CConnman& connman);
+    // Asks all peers for theirs in the place of those from a fast clock, which they never took.
+    void AskForEntriesOfOthers(CConnman& connman);
     Acceptance AcceptUpdate(CMasternode& mn, const CMasternodeBroadcast& mnb, int& nDos,
                             CConnman& connman);
     Acceptance AcceptNewEntry(CMasternodeBroadcast& mnb, int& nDos, CConnman& connman);

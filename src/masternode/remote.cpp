@@ -6,6 +6,8 @@
 #include "primitives/transaction.h"
 #include "util/tinyformat.h"
 
+#include <algorithm>
+
 namespace
 {
 using Entry = CMasternodeConfig::CMasternodeEntry;
@@ -62,7 +64,8 @@ std::string FindLoss(const CMasternodeBroadcast& broadcast)
         return tinyformat::format(
             "It was started %d minutes ago and has not answered yet from %s, which takes ten to "
             "twenty. If it takes longer, \"masternode status\" on its machine says why",
-            SecondsBetween(listed.sigTime, broadcast.sigTime) / 60, listed.addr.ToString());
+            std::max<int64_t>(0, SecondsBetween(listed.sigTime, broadcast.sigTime)) / 60,
+            listed.addr.ToString());
     }
     if (listed.nState == CMasternode::MASTERNODE_ENABLED &&
         mnodeman.IsMasternodePingedWithin(collateral, 2 * MN_MIN_PING_SECONDS)) {

@@ -103,7 +103,8 @@ bool CMasternodeMan::CheckOwnEntry(masternode_info_t& infoRet)
     LOCK2(cs_main, cs);
     CMasternode* own = nullptr;
     for (auto& [outpoint, mn] : mapMasternodeEntries) {
-        if (mn.IsOurs() && (!own || own->sigTime < mn.sigTime)) own = &mn;
+        if (!mn.IsOurs() || mn.IsFromFastClock()) continue;
+        if (!own || own->sigTime < mn.sigTime) own = &mn;
     }
     if (!own) return false;
     own->Check(true);
@@ -167,6 +168,7 @@ void CMasternodeMan::CheckAndRemove(CConnman& connman)
         CheckMnbAndUpdateMasternodeList(nullptr, mnb, nDos, connman);
     }
     TellOfEntries(connman);
+    AskForEntriesOfOthers(connman);
     ForgetOldRecords();
     if (fRemoved) NotifyMasternodeUpdates(connman);
 }

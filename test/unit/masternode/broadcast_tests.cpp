@@ -8,6 +8,7 @@
 #include "masternode/local.h"
 #include "net/timedata.h"
 #include "support/heights.h"
+#include "support/testpeer.h"
 #include "validation/globals.h"
 #include "wallet/wallet.h"
 
@@ -208,6 +209,30 @@ TEST_F(BroadcastTest, OfTwoBroadcastsOfOneSecondTheSameStaysInWhateverOrder)
         std::ranges::reverse(rivals);
     }
     EXPECT_EQ(keys.size(), 1u);
+}
+
+// Nobody else lists that one, and a masternode needs the entry that the others have.
+TEST_F(BroadcastTest, AnyReplacesOneThatThisNodeTookWhileItsClockWasFast)
+{
+    const TestMasternode& mn = masternodes.Make();
+    const CMasternodeBroadcast others = mn.Broadcast();
+    PassTime(18000);
+    const CMasternodeBroadcast early = mn.Broadcast();
+    ASSERT_TRUE(masternodes.Announce(early));
+    PassTime(-18000);
+    PassTime(30);
+    const TestListener listener;
+    const CNodeRef node = masternodes.connman.ConnectNode({listener.address, NODE_NETWORK});
+    ASSERT_TRUE(node);
+    node->SetSendVersion(PROTOCOL_VERSION);
+    node->fSuccessfullyConnected = true;
+    mnodeman.CheckAndRemove(masternodes.connman);
+    EXPECT_GT(node->mapSendBytesPerMsgCmd["ubeg"], 0u) << "the others have another";
+    EXPECT_TRUE(masternodes.Announce(others));
+    EXPECT_EQ(mn.Entry().sigTime, others.sigTime);
+    EXPECT_EQ(mn.Entry().lastPing.sigTime, others.sigTime);
+    EXPECT_FALSE(Seen(early));
+    EXPECT_FALSE(masternodes.Announce(early));
 }
 
 TEST_F(BroadcastTest, ForgeriesChangeNoListedEntry)

@@ -178,6 +178,15 @@ TEST_F(ListTest, LocalAnnouncementIsEnteredOnlyWhenPeersWouldTakeIt)
     chain.Mine();
     EXPECT_EQ(enter(), "");
     EXPECT_EQ(mn.Entry().sigTime, GetTime());
+
+    mn.Edit([](CMasternode& entry) { entry.sigTime = entry.lastPing.sigTime += 7200; });
+    PassTime(1);  // else it has the same signature, and counts as listed
+    EXPECT_EQ(enter(), "") << "peers never took that one";
+    EXPECT_EQ(mn.Entry().sigTime, GetTime());
+    EXPECT_EQ(mn.Entry().lastPing.sigTime, GetTime());
+
+    PassTime(-5400);  // now the clock is slow
+    EXPECT_EQ(enter(), "The masternode was started just now, try again in 5700 seconds");
 }
 
 // This node has missed three hours of one masternode's pings.

@@ -88,6 +88,8 @@ TEST_F(LocalMasternodeTest, StartsOnlyFromAnEntryThatFits)
                                   ", and this node is at " + self.address.ToString()));
     BecomeListed().Edit([](CMasternode& entry) { entry.nProtocolVersion = 70209; });
     EXPECT_THAT(Pass(), HasSubstr("Invalid protocol version"));
+    BecomeListed().Edit([](CMasternode& entry) { entry.sigTime += 7200; });
+    EXPECT_THAT(Pass(), HasSubstr("not in masternode list")) << "nobody else lists it";
     Become(masternodes.Add().key);
     EXPECT_THAT(Pass(),
                 testing::AllOf(HasSubstr("Broadcasted IP doesn't match"),
