@@ -143,10 +143,9 @@ void CTxMemPool::removeForBlock(const std::vector<CTransaction>& txs, unsigned i
         const entryIter entry = mapTx.find(tx.GetHash());
         if (entry != mapTx.end()) entries.push_back(*entry);
     }
+    rateToBeatLast = FindRateToBeat();
     std::vector<CTransactionPtr> mined;
-    nLastBlockBytes = 0;
     for (const CTransaction& tx : txs) {
-        nLastBlockBytes += tx.GetTotalSize();
         remove(tx, mined);
         removeConflicts(tx, conflicts);
         ClearPrioritisation(tx.GetHash());

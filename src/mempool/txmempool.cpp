@@ -377,20 +377,24 @@ uint64_t CTxMemPool::GetTotalTxSize() const
     return totalTxSize;
 }
 
-bool CTxMemPool::HasRoomForAll() const
+CFeeRate CTxMemPool::GetRateToBeat() const
+{
+    LOCK(cs_pool);
+    return std::max(rateToBeatLast, FindRateToBeat());
+}
+
+CFeeRate CTxMemPool::FindRateToBeat() const
 {
     // Half of what producers fill unless they choose otherwise: more may come before the block.
     static constexpr uint64_t ROOM = DefaultOf<int64_t>("-blockmaxsize") / 2;
-    LOCK(cs_pool);
-    if (nLastBlockBytes >= ROOM) return false;  // before a long walk through a flood
     uint64_t waiting = 0;
     for (const CTxMemPoolEntry& entry : mapTx.get<mining_score>()) {
         if (entry.GetModifiedFee() < minRelayTxFee.GetFee(entry.GetTxSize())) break;
         // What spends outputs of a free payment may wait for ever with it.
         if (entry.WasClearAtEntry()) waiting += entry.GetTxSize();
-        if (waiting >= ROOM) return false;
+        if (waiting >= ROOM) return CFeeRate(entry.GetModifiedFee(), entry.GetTxSize());
     }
-    return true;
+    return CFeeRate(0);
 }
 
 size_t CTxMemPool::DynamicMemoryUsage() const

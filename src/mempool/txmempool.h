@@ -129,9 +129,9 @@ public:
     bool HasNoInputsOf(const CTransaction& tx) const;
     size_t size() const;
     uint64_t GetTotalTxSize() const;
-    // Whether the next block can hold all that waits, apart from what no producer takes. The block
-    // before it tells what this pool does not know: it is empty after a start.
-    bool HasRoomForAll() const;
+    // The rate from which on payments fill half of a block, those that wait now or that waited for
+    // the last one; zero when there are too few.
+    CFeeRate GetRateToBeat() const;
     size_t DynamicMemoryUsage() const;
 
     unsigned int GetTransactionsUpdated() const;
@@ -196,6 +196,8 @@ private:
     void UpdateParentLink(entryIter entry, entryIter parent, bool add);
     void UpdateChild(entryIter entry, entryIter child, bool add);
     void UpdateLink(EntrySet& links, entryIter other, bool add);
+    // Of those that wait now.
+    CFeeRate FindRateToBeat() const;
     // The ancestors whose sums hold the entry.
     EntrySet GetCountingAncestors(entryIter entry) const;
     // The part of mapNextTx that spends outputs of the transaction.
@@ -211,7 +213,7 @@ private:
     unsigned int nUpdateCounter = 0;
     std::unique_ptr<CBlockPolicyEstimator> pFeeEstimator;
     uint64_t totalTxSize = 0;
-    uint64_t nLastBlockBytes = 0;
+    CFeeRate rateToBeatLast;
     // The heap memory of the transactions, and that of the links.
     uint64_t cachedInnerUsage = 0;
     CFeeRate minPoolRelayFee;

@@ -29,12 +29,11 @@ CAmount GetProposedFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const
 {
     CFeeRate rate = pool.estimateSmartFee(nConfirmTarget);
     if (rate == CFeeRate(0)) rate = fallbackFee;
-    // Nobody has to outbid others while there is room for all. The estimate would hold itself up,
-    // and rise, since every wallet follows it.
-    if (pool.HasRoomForAll()) {
-        rate = std::min(rate, std::max(fallbackFee, pool.GetMinFee(GetMaxMempoolBytes())));
-    }
-    return WithinLimits(rate.GetFee(nTxBytes), nTxBytes);
+    // Nobody has to outbid others while there is room for what pays as little. The estimate would
+    // hold itself up, and rise, since every wallet follows it.
+    const CFeeRate enough =
+        std::max({fallbackFee, pool.GetMinFee(GetMaxMempoolBytes()), pool.GetRateToBeat()});
+    return WithinLimits(std::min(rate, enough).GetFee(nTxBytes), nTxBytes);
 }
 
 CAmount GetMinimumFee(unsigned int nTxBytes, unsigned int nConfirmTarget, const CTxMemPool& pool)

@@ -28,7 +28,7 @@ protected:
     }
     CAmount Proposed() const { return GetProposedFee(PAYMENT, 2, pool); }
 
-    void MineBlock(size_t room = FULL_BLOCK)
+    void MineBlock(size_t room = FULL_BLOCK, bool known = true)
     {
         std::vector<CTransaction> block;
         size_t bytes = 0;
@@ -39,6 +39,7 @@ protected:
             bytes += entry.GetTxSize();
             block.push_back(entry.GetTx());
         }
+        if (!known) pool.clear();
         std::vector<CTransactionPtr> conflicts;
         pool.removeForBlock(block, ++height, conflicts);
     }
@@ -96,9 +97,20 @@ TEST_F(Market, ABusyNetworksPaymentsGetIntoTheNextBlock)
     for (int i = 0; i < 3; ++i) MineBlock(0);
     EXPECT_GT(Proposed(), 2 * fallbackFee.GetFee(PAYMENT));
 
-    // A start empties the pool, not the chain.
-    MineBusyBlocks(1);
-    pool.clear();
+    // A start empties the pool. The first payments that come tell enough.
+    MineBlock(FULL_BLOCK, false);
+    for (int i = 0; i < 6; ++i) Offer(100'000 * (LARGE_PAYMENT / 1000), LARGE_PAYMENT);
     EXPECT_GT(Proposed(), 2 * fallbackFee.GetFee(PAYMENT));
+
+    // Nobody has to outbid the cheapest, however much of a block they fill.
+    for (int block = 0; block < 3; ++block) {
+        MineBlock();
+        for (int i = 0; i < 6; ++i) Offer(minRelayTxFee.GetFee(LARGE_PAYMENT), LARGE_PAYMENT);
+    }
+    EXPECT_EQ(Proposed(), fallbackFee.GetFee(PAYMENT));
+
+    // Nor when they went to the block's producer alone.
+    MineBlock(FULL_BLOCK, false);
+    EXPECT_EQ(Proposed(), fallbackFee.GetFee(PAYMENT));
 }
 }  // namespace
