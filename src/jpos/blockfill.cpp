@@ -196,12 +196,17 @@ bool HasPayload(const CTransaction& tx)
 // will.
 void DropRefused(const CTxMemPool& pool, int height, std::vector<ChosenTransaction>& chosen)
 {
-    CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
-    const CCoinsViewCache view(&poolView);
+    // On top of the main cache itself, which needs no copies of the records.
+    CCoinsViewCache view(pcoinsTip.get());
     CPayloadsSoFar payloads;
     std::set<uint256> dropped;
     std::erase_if(chosen, [&](const ChosenTransaction& choice) {
         const CTransaction& tx = *choice.tx;
+        for (const CTxIn& in : tx.vin) {
+            if (view.HaveCoinsInCache(in.prevout.hash)) continue;
+            const CTransactionPtr parent = pool.get(in.prevout.hash);
+            if (parent) *view.ModifyNewCoins(in.prevout.hash) = CCoins(*parent, MEMPOOL_HEIGHT);
+        }
         CValidationState state;
         const bool dependsOnDropped =
             !dropped.empty() && std::any_of(tx.vin.begin(), tx.vin.end(), [&](const CTxIn& in) {

@@ -9,6 +9,10 @@
 #include "primitives/script.h"
 #include "util/memusage.h"
 
+// Larger records are not kept twice. The others are: a producer tries his block, and connects it
+// right after.
+static constexpr size_t LARGE_RECORD = 10000;
+
 void CCoins::FromTx(const CTransaction& tx, int height)
 {
     fCoinBase = tx.IsCoinBase();
@@ -152,6 +156,9 @@ CCoinsCacheEntry* CCoinsViewCache::FetchCoins(const uint256& txid) const
     if (CCoinsCacheEntry* const found = cacheCoins.Find(txid)) return found;
     CCoins coins;
     if (!base->GetCoins(txid, coins)) return nullptr;
+    // Copies of many large payouts would fill the memory, and the cache below can read them again.
+    auto* const below = dynamic_cast<CCoinsViewCache*>(base);
+    if (below && coins.DynamicMemoryUsage() > LARGE_RECORD) below->Uncache(txid);
     CCoinsCacheEntry& entry = *cacheCoins.Add(txid).first;
     entry.coins = std::move(coins);
     if (entry.coins.IsFullySpent()) entry.flags = CCoinsCacheEntry::FRESH;

@@ -134,7 +134,8 @@ private:
 
 // Keeps records in memory and collects changes until Flush() hands them down in one piece. Dropping
 // the cache drops its changes. On top of another cache it copies a record only to change it, since
-// one payout can have thousands of outputs.
+// one payout can have thousands of outputs. A large one then leaves the cache below, if that has
+// only read it.
 class CCoinsViewCache : public CCoinsViewBacked
 {
 public:
@@ -153,7 +154,7 @@ public:
     bool HaveCoinsInCache(const uint256& txid) const { return cacheCoins.Find(txid) != nullptr; }
 
     // The record of a transaction, or null when there is none. Valid until the next call that
-    // changes, flushes or uncaches records, here or in a cache below.
+    // changes, flushes or uncaches records, here or in a cache above or below.
     const CCoins* AccessCoins(const uint256& txid) const;
 
     // The record starts empty when there is none.

@@ -7,6 +7,7 @@
 #include "log_capture.h"
 #include "mempool/txmempool.h"
 #include "primitives/merkle.h"
+#include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "support/heights.h"
 #include "support/testchain.h"
@@ -151,6 +152,11 @@ TEST_F(AssemblerTest, LeavesOutRefusedPayloads)
     chain.ForceIntoPool(chain.Spend(refused));
     const CTransaction good = Pay(2, 20000);
     EXPECT_THAT(AssembledIds(), ElementsAre(good.GetHash()));
+
+    // A sound one may spend from another of the pool.
+    const CTransaction remark = chain.AddPayload(chain.Spend(good, COIN), PAYLOAD_COIN_REMARK);
+    chain.ForceIntoPool(remark);
+    EXPECT_THAT(AssembledIds(), ElementsAre(good.GetHash(), remark.GetHash()));
 }
 
 TEST_F(AssemblerTest, LeavesOutLocksThatBecameTooShort)

@@ -146,6 +146,7 @@ TEST_F(Coins, LayersBehaveLikeOneMap)
         if (expected.IsFullySpent()) {
             expected = CoinsWith(1 + random(4), {0});
             expected.nHeight = step;
+            if (random(3) == 0) expected.vout[0].vReserve.resize(20000);  // a large record
             if (random(2)) {
                 *top.ModifyNewCoins(txid) = expected;
             } else {
@@ -272,6 +273,25 @@ TEST_F(Coins, ReadingARecordOfTheCacheBelowTakesNoCopy)
     top.ModifyCoins(Txid(1))->Spend(3);
     EXPECT_FALSE(top.AccessCoins(Txid(1))->IsAvailable(3));
     EXPECT_TRUE(middle.AccessCoins(Txid(1))->IsAvailable(3));
+}
+
+TEST_F(Coins, ChangingALargeRecordLeavesNoCopyInTheCacheBelow)
+{
+    CCoinsViewDB db(1 << 20, true);
+    CCoinsViewCache below(&db);
+    for (const size_t outputs : {2, 2000}) {
+        CCoins stored = CoinsWith(outputs, {0});
+        stored.vout.back() = stored.vout[0];
+        *below.ModifyNewCoins(Txid(outputs)) = stored;
+        EXPECT_TRUE(below.Flush());
+        below.AccessCoins(Txid(outputs));
+        {
+            CCoinsViewCache dropped(&below);
+            dropped.ModifyCoins(Txid(outputs))->Spend(0);
+            EXPECT_EQ(below.HaveCoinsInCache(Txid(outputs)), outputs == 2);
+        }
+        EXPECT_EQ(*below.AccessCoins(Txid(outputs)), stored);
+    }
 }
 
 TEST_F(Coins, AFailedFlushKeepsEveryChange)
