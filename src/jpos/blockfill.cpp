@@ -79,6 +79,7 @@ private:
     std::vector<ChosenTransaction> chosen;
     uint64_t bytes = RESERVED_BYTES + limits.coinbaseBytes;
     unsigned int sigOps = RESERVED_SIGOPS + limits.coinbaseSigOps;
+    uint64_t outputsRead = 0;
 };
 
 double Choice::PriorityOf(const CTxMemPoolEntry& entry) const
@@ -154,6 +155,7 @@ std::vector<ChosenTransaction> Choice::Run()
             if (sigOps > limits.maxSigOps - 2) break;
             continue;
         }
+        if (outputsRead + entry->GetOutputsRead() > MAX_OUTPUTS_READ) continue;
         Add(entry);
         ReleaseChildren(entry);
     }
@@ -166,6 +168,7 @@ void Choice::Add(Entry entry)
     inBlock.insert(entry);
     bytes += entry->GetTxSize();
     sigOps += entry->GetSigOpCount();
+    outputsRead += entry->GetOutputsRead();
     if (printPriority) {
         LogPrintMessage("priority %.1f fee %s txid %s\n", PriorityOf(*entry),
                         CFeeRate(entry->GetModifiedFee(), entry->GetTxSize()).ToString(),

@@ -126,7 +126,12 @@ CMasternode::CollateralStatus CMasternode::CheckCollateral(const COutPoint& outp
                                                            int nUnspentAt)
 {
     LOCK(cs_main);
+    const bool fCached = pcoinsTip->HaveCoinsInCache(outpoint.hash);
     const auto coin = FindPlainCoin(outpoint, nUnspentAt);
+    // Strangers name any coins, whose payments can have thousands of others.
+    if (!fCached && (!coin || coin->out.nValue != MN_COLLATERAL_AMOUNT)) {
+        pcoinsTip->Uncache(outpoint.hash);
+    }
     if (!coin) return COLLATERAL_UTXO_MISSING;
     if (coin->out.nValue != MN_COLLATERAL_AMOUNT) return COLLATERAL_WRONG_AMOUNT;
     if (GetLockedMonthByHeight(coin->nHeight, coin->out, coin->nTxVersion) <

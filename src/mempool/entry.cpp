@@ -40,7 +40,7 @@ uint64_t IndexUsage(const CTransaction& tx)
 CTxMemPoolEntry::CTxMemPoolEntry(CTransactionPtr tx, CAmount feePaid, int64_t entryTime,
                                  double entryPriority, unsigned int entryHeight, bool clearAtEntry,
                                  CAmount inChainInputValue, bool spendsCoinbase,
-                                 unsigned int sigOps, LockPoints lockPoints)
+                                 unsigned int sigOps, LockPoints lockPoints, uint32_t outputsRead)
     : hash(tx->GetHash()),
       nFeePaid(feePaid),
       nSerSize(tx->GetTotalSize()),
@@ -56,6 +56,7 @@ CTxMemPoolEntry::CTxMemPoolEntry(CTransactionPtr tx, CAmount feePaid, int64_t en
       nSigOpsTotal(sigOps),
       fClearAtEntry(clearAtEntry),
       fSpendsCoinbase(spendsCoinbase),
+      nOutputsRead(outputsRead),
       lockPointsCached(lockPoints)
 {
     assert(inChainInputValue <= txPooled->GetValueOut(false) + nFeePaid);

@@ -15,7 +15,8 @@ class CTxMemPoolEntry
 public:
     CTxMemPoolEntry(CTransactionPtr tx, CAmount feePaid, int64_t entryTime, double entryPriority,
                     unsigned int entryHeight, bool clearAtEntry, CAmount inChainInputValue,
-                    bool spendsCoinbase, unsigned int sigOps, LockPoints lockPoints);
+                    bool spendsCoinbase, unsigned int sigOps, LockPoints lockPoints,
+                    uint32_t outputsRead = 0);
 
     const CTransaction& GetTx() const { return *txPooled; }
     const uint256& GetHash() const { return hash; }
@@ -30,6 +31,8 @@ public:
     bool WasClearAtEntry() const { return fClearAtEntry; }
     bool GetSpendsCoinbase() const { return fSpendsCoinbase; }
     unsigned int GetSigOpCount() const { return nSigOpsTotal; }
+    // What it takes of MAX_OUTPUTS_READ in its block.
+    uint32_t GetOutputsRead() const { return nOutputsRead; }
     size_t DynamicMemoryUsage() const { return nMemUsage; }
     const LockPoints& GetLockPoints() const { return lockPointsCached; }
 
@@ -67,5 +70,6 @@ private:
     unsigned int nSigOpsTotal;
     bool fClearAtEntry;
     bool fSpendsCoinbase;
+    uint32_t nOutputsRead;
     LockPoints lockPointsCached;
 };

@@ -16,6 +16,11 @@ inline constexpr unsigned int MAX_STANDARD_SCRIPTSIG_BYTES = 1650;
 inline constexpr unsigned int MAX_P2SH_REDEEM_SIGOPS = 15;
 inline constexpr unsigned int MAX_BARE_MULTISIG_KEYS = 3;
 
+// A coin is stored and read together with all others of its payment, so a small transaction could
+// fill a node's memory. The transactions of a block share this limit. A single one from ordinary
+// addresses never exceeds it, even if each of its coins comes from an ordinary payout to thousands.
+inline constexpr unsigned int MAX_OUTPUTS_READ = 1600000;
+
 // A transaction of a higher priority is relayed even when it pays no fee: that of one coin after a
 // day of 144 blocks, in 250 bytes.
 inline constexpr double FREE_RELAY_PRIORITY = COIN * 144 / 250;

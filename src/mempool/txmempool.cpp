@@ -1,6 +1,7 @@
 #include "mempool/txmempool.h"
 
 #include "mempool/fees.h"
+#include "mempool/policy.h"
 #include "mempool/settings.h"
 #include "serialize/streams.h"
 #include "storage/outputs.h"
@@ -388,10 +389,15 @@ CFeeRate CTxMemPool::FindRateToBeat() const
     // Half of what producers fill unless they choose otherwise: more may come before the block.
     static constexpr uint64_t ROOM = DefaultOf<int64_t>("-blockmaxsize") / 2;
     uint64_t waiting = 0;
+    uint64_t outputsRead = 0;
     for (const CTxMemPoolEntry& entry : mapTx.get<mining_score>()) {
         if (entry.GetModifiedFee() < minRelayTxFee.GetFee(entry.GetTxSize())) break;
         // What spends outputs of a free payment may wait for ever with it.
-        if (entry.WasClearAtEntry()) waiting += entry.GetTxSize();
+        if (!entry.WasClearAtEntry()) continue;
+        // No block holds more of these, so they take no room from others.
+        if (outputsRead + entry.GetOutputsRead() > MAX_OUTPUTS_READ) continue;
+        outputsRead += entry.GetOutputsRead();
+        waiting += entry.GetTxSize();
         if (waiting >= ROOM) return CFeeRate(entry.GetModifiedFee(), entry.GetTxSize());
     }
     return CFeeRate(0);

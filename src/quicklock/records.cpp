@@ -10,6 +10,7 @@
 #include "masternode/local.h"
 #include "masternode/signing.h"
 #include "mempool/locktime.h"
+#include "mempool/policy.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
@@ -21,6 +22,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 #include <stdexcept>
 
 namespace
@@ -42,13 +44,18 @@ public:
 
     const CCoins* FindUnspent(const COutPoint& outpoint)
     {
-        if (!pcoinsTip->HaveCoinsInCache(outpoint.hash)) fetched.push_back(outpoint.hash);
+        const bool fNew = payments.insert(outpoint.hash).second;
+        if (fNew && !pcoinsTip->HaveCoinsInCache(outpoint.hash)) fetched.push_back(outpoint.hash);
         const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
+        if (fNew && coins) nOutputsRead += coins->DynamicMemoryUsage() / sizeof(CTxOut);
+        if (nOutputsRead > MAX_OUTPUTS_READ) return nullptr;  // as the pool refuses it
         return coins && coins->IsAvailable(outpoint.n) ? coins : nullptr;
     }
 
 private:
+    std::set<uint256> payments;
     std::vector<uint256> fetched;
+    size_t nOutputsRead = 0;
 };
 
 // The coins that the inputs bring; nothing when one of them is spent or too new.

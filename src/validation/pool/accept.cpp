@@ -36,6 +36,10 @@ namespace
 constexpr unsigned int MAX_STANDARD_TX_SIGOPS = 4000;
 constexpr int ABSURD_FEE_MULTIPLE = 10000;
 constexpr uint64_t MAX_REPLACED = 100;
+// A transaction that reads no more outputs than this for its size and its coins never waits because
+// of others that do. Who has the coins to fill a node's memory like that could have a masternode.
+constexpr size_t BYTES_PER_OUTPUT = 10;
+constexpr CAmount VALUE_PER_OUTPUT = COIN / 1000;
 // Versions in this range use rules that must be active first.
 constexpr int32_t FIRST_CSV_VERSION = 2;
 constexpr int32_t LAST_CSV_VERSION = 101;
@@ -91,6 +95,7 @@ public:
     bool rejectAbsurdFee = false;
     bool dryRun = false;
     bool missingInputs = false;
+    size_t outputsRead = 0;
     // Records that the look-ups brought into the coin cache.
     std::vector<uint256> uncache;
 
@@ -242,7 +247,6 @@ bool Acceptance::FetchInputs()
 {
     LOCK(pool.cs_pool);
     const auto fetch = [&](const uint256& txid) {
-        if (view.HaveCoinsInCache(txid)) return true;  // an earlier input names it, too
         if (const CTransactionPtr waiting = pool.get(txid)) {
             *view.ModifyNewCoins(txid) = CCoins(*waiting, MEMPOOL_HEIGHT);
             return true;
@@ -253,10 +257,18 @@ bool Acceptance::FetchInputs()
         return found;
     };
     if (fetch(hash)) return Reject(REJECT_INTERNAL_KNOWN, "txn-already-known");
+    std::set<uint256> payments;
     for (const CTxIn& in : tx.vin) {
+        if (!payments.insert(in.prevout.hash).second) continue;
         if (!fetch(in.prevout.hash)) {
             missingInputs = true;
             return false;
+        }
+        const CCoins* coins = view.AccessCoins(in.prevout.hash);
+        // One with a long script or payload counts for several.
+        if (coins) outputsRead += coins->DynamicMemoryUsage() / sizeof(CTxOut);
+        if (outputsRead > MAX_OUTPUTS_READ) {
+            return Reject(REJECT_NONSTANDARD, "spends-from-too-large-payments");
         }
     }
     if (!view.HaveInputs(tx)) return Reject(REJECT_DUPLICATE, "bad-txns-inputs-spent");
@@ -326,8 +338,10 @@ void Acceptance::MakeEntry()
         return view.AccessCoins(in.prevout.hash)->fCoinBase;
     });
     const unsigned int sigOps = GetLegacySigOpCount(tx) + GetP2SHSigOpCount(tx, view);
+    const size_t allowed = tx.GetTotalSize() / BYTES_PER_OUTPUT + inChainValue / VALUE_PER_OUTPUT;
     entry.emplace(std::make_shared<const CTransaction>(tx), fee, GetTime(), priority, height,
-                  pool.HasNoInputsOf(tx), inChainValue, spendsCoinbase, sigOps, lockPoints);
+                  pool.HasNoInputsOf(tx), inChainValue, spendsCoinbase, sigOps, lockPoints,
+                  outputsRead - std::min(outputsRead, allowed));
     minRelayFee = minRelayTxFee.GetFee(entry->GetTxSize());
 }
 

@@ -9,6 +9,7 @@
 #include "consensus/heights.h"
 #include "consensus/limits.h"
 #include "consensus/validation_state.h"
+#include "mempool/policy.h"
 #include "mempool/txmempool.h"
 #include "payload/payload.h"
 #include "primitives/block.h"
@@ -214,15 +215,24 @@ void ReviewMempool(CTxMemPool& pool, const CBlock* connected)
         effect.emplace(*connected, nextHeight);
     }
     std::vector<CTransactionPtr> contested, removed;
+    bool waits = false;
     {
         LOCK(pool.cs_pool);
         std::vector<CTransactionPtr> outdated;
-        for (const CTxMemPoolEntry& entry : pool.mapTx) {
+        uint64_t outputsRead = 0;
+        // What the next block takes first goes first.
+        for (const CTxMemPoolEntry& entry : pool.mapTx.get<mining_score>()) {
             if (!HasValidLocks(entry.GetTx(), nextHeight) ||
                 SpendsWhatIsShutNow(entry.GetTx(), nextHeight)) {
                 outdated.push_back(entry.GetSharedTx());
             } else if (std::ranges::any_of(entry.GetTx().vout, IsContested) &&
                        (!effect || effect->MayEnd(entry.GetTx()))) {
+                // No block holds more together, and all of it could fill the memory.
+                if (outputsRead + entry.GetOutputsRead() > MAX_OUTPUTS_READ) {
+                    waits = true;
+                    continue;
+                }
+                outputsRead += entry.GetOutputsRead();
                 contested.push_back(entry.GetSharedTx());
             }
         }
@@ -231,7 +241,6 @@ void ReviewMempool(CTxMemPool& pool, const CBlock* connected)
 
     CCoinsViewMemPool poolView(pcoinsTip.get(), pool);
     const CCoinsViewCache view(&poolView);
-    bool waits = false;
     for (const CTransactionPtr& tx : contested) {
         CValidationState state;
         CPayloadsSoFar payloads;

@@ -9,6 +9,7 @@
 #include "primitives/merkle.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/heights.h"
 #include "support/testchain.h"
 #include "util/args.h"
@@ -143,6 +144,26 @@ TEST_F(AssemblerTest, KeepsTheLimits)
     const auto chosen = ChooseTransactions(mempool, limits);
     ASSERT_EQ(chosen.size(), 1u);
     EXPECT_EQ(chosen[0].tx->GetHash(), small.GetHash());
+}
+
+TEST_F(AssemblerTest, SpendsFromFewPaymentsWithThousandsOfOutputs)
+{
+    SetArg("-blockprioritysize", "0");
+    const auto add = [this](int height, CAmount fee, uint32_t outputsRead) {
+        const CTransaction tx = chain.Spend(chain.Coinbase(height), fee);
+        const CTxMemPoolEntry entry(std::make_shared<const CTransaction>(tx), fee, GetTime(), 0, 1,
+                                    true, 0, false, 1, LockPoints(), outputsRead);
+        LOCK2(cs_main, mempool.cs_pool);
+        mempool.addUnchecked(tx.GetHash(), entry, *pcoinsTip, {});
+        return tx;
+    };
+    const CTransaction first = add(1, 400000, 1000000);
+    const uint256 second = add(2, 300000, 1000000).GetHash();
+    const uint256 third = add(3, 200000, 600000).GetHash();
+    const uint256 ordinary = add(4, 100000, 0).GetHash();
+    EXPECT_THAT(AssembledIds(), ElementsAre(first.GetHash(), third, ordinary));
+    chain.Mine(1, {first});
+    EXPECT_THAT(AssembledIds(), ElementsAre(second, third, ordinary));
 }
 
 TEST_F(AssemblerTest, LeavesOutRefusedPayloads)

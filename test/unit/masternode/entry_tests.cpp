@@ -5,10 +5,13 @@
 #include "crypto/hash.h"
 #include "listfixture.h"
 #include "primitives/payload_class.h"
+#include "storage/coins.h"
+#include "storage/databases.h"
 #include "support/sporks.h"
 #include "util/endian.h"
 #include "util/strencodings.h"
 #include "validation/activate.h"
+#include "validation/disk/flush.h"
 #include "validation/globals.h"
 #include "validation/reach.h"
 
@@ -45,6 +48,14 @@ TEST_F(EntryTest, CollateralIsAThousandPlainCoinsLockedIntoTheSixthMonth)
     }
     EXPECT_EQ(CMasternode::CheckCollateral({mn.outpoint.hash, 7}),
               CMasternode::COLLATERAL_UTXO_MISSING);
+
+    // Strangers name any coin, and its payment may be a large one.
+    for (const CAmount value : {1000 * COIN, COIN}) {
+        masternodes.SetCollateral(mn, {value, mn.Payee(), good.nUnlockedHeight}, 3);
+        FlushStateToDisk();
+        CMasternode::CheckCollateral(mn.outpoint);
+        EXPECT_EQ(pcoinsTip->HaveCoinsInCache(mn.outpoint.hash), value == 1000 * COIN);
+    }
 }
 
 TEST_F(EntryTest, StateFollowsTheAgeOfTheLastPing)

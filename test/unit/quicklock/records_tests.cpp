@@ -3,6 +3,7 @@
 
 #include "consensus/heights.h"
 #include "crypto/hash.h"
+#include "mempool/policy.h"
 #include "primitives/payload_class.h"
 #include "storage/coins.h"
 #include "storage/databases.h"
@@ -88,6 +89,12 @@ TEST_F(QuicklockTest, InputsAreOldEnoughAndWithinTheLimit)
     EXPECT_FALSE(withCoin(28, plain));
     EXPECT_TRUE(withCoin(29, plain));
     g_nStartJPOSHeight = start;
+}
+
+TEST_F(QuicklockTest, ARequestReadsNoMoreThanAPayment)
+{
+    pcoinsTip->ModifyCoins(funds.GetHash())->vout.resize(MAX_OUTPUTS_READ + 1, funds.vout[0]);
+    EXPECT_FALSE(IsLockable(Request()));
 }
 
 TEST_F(QuicklockTest, OnlyTheFirstTenVoteOnACoin)

@@ -4,6 +4,7 @@
 #include "chain/chain.h"
 #include "consensus/chainparams.h"
 #include "consensus/validation_state.h"
+#include "mempool/policy.h"
 #include "mempool/settings.h"
 #include "mempool/txmempool.h"
 #include "payload/names.h"
@@ -18,6 +19,7 @@
 #include "validation/disk/flush.h"
 #include "validation/globals.h"
 #include "validation/pool/relayfee.h"
+#include "validation/pool/review.h"
 
 namespace
 {
@@ -148,6 +150,26 @@ TEST_F(MempoolAccept, RefusedTransactionsLeaveNoCoinsInTheCache)
     EXPECT_TRUE(pcoinsTip->HaveCoinsInCache(coinbase.GetHash()));
 }
 
+TEST_F(MempoolAccept, ReviewReadsNoMoreThanABlock)
+{
+    const auto acceptWide = [this](int coinbase, CAmount fee) {
+        const CTransaction tx = chain.AddPayload(chain.Spend(chain.Coinbase(coinbase), fee), 777);
+        const uint256& payment = tx.vin[0].prevout.hash;
+        pcoinsTip->ModifyCoins(payment)->vout.resize(MAX_OUTPUTS_READ - 1, CTxOut(1, CScript()));
+        EXPECT_EQ(Accept(tx), ACCEPTED);
+        pcoinsTip->ModifyCoins(payment)->Clear();  // so no block can hold it any more
+        return tx.GetHash();
+    };
+    const uint256 cheap = acceptWide(1, COIN);
+    const uint256 dear = acceptWide(2, 2 * COIN);
+    LOCK(cs_main);
+    ReviewMempool(mempool);
+    EXPECT_FALSE(mempool.exists(dear));
+    EXPECT_TRUE(mempool.exists(cheap));
+    ReviewMempool(mempool);
+    EXPECT_FALSE(mempool.exists(cheap));
+}
+
 TEST_F(MempoolAccept, AppliesThePolicyOfTheNode)
 {
     CMutableTransaction dust = Draft(2);
@@ -174,6 +196,13 @@ TEST_F(MempoolAccept, AppliesThePolicyOfTheNode)
     costly.vout.emplace_back(COIN, CScript() << OP_1 << key << OP_1 << OP_CHECKMULTISIG);
     EXPECT_EQ(Accept(chain.Sign(costly)), (Outcome{64, "bad-txns-too-many-sigops", 0}));
 
+    // The node would have to read all outputs of the payment.
+    const CTransaction wide = chain.Spend(chain.Coinbase(6));
+    const uint256& payment = wide.vin[0].prevout.hash;
+    pcoinsTip->ModifyCoins(payment)->vout.resize(MAX_OUTPUTS_READ + 1, CTxOut(1, CScript()));
+    EXPECT_EQ(Accept(wide), (Outcome{64, "spends-from-too-large-payments", 0}));
+    pcoinsTip->ModifyCoins(payment)->Clear();
+
     const CTransaction first = chain.Spend(chain.Coinbase(4));
     EXPECT_EQ(Accept(first), ACCEPTED);
     EXPECT_EQ(Accept(first), (Outcome{257, "txn-already-in-mempool", 0}));
@@ -184,6 +213,22 @@ TEST_F(MempoolAccept, AppliesThePolicyOfTheNode)
     EXPECT_EQ(Accept(chain.Spend(chain.Coinbase(5))), ACCEPTED) << "it has no ancestors";
     Set("-limitancestorcount", "-1");
     EXPECT_EQ(Accept(chain.Spend(first)), ACCEPTED);
+}
+
+TEST_F(MempoolAccept, CountsOutputsReadBeyondWhatSizeAndCoinsAllow)
+{
+    const auto count = [this](const CTransaction& tx) {
+        EXPECT_EQ(Accept(tx), ACCEPTED);
+        LOCK(mempool.cs_pool);
+        return mempool.mapTx.find(tx.GetHash())->GetOutputsRead();
+    };
+    const CTransaction payout = chain.Spend(chain.Coinbase(2), 100000, 0, 100);
+    EXPECT_EQ(count(payout), 0u);
+    // Coins that wait themselves could be spent any number of times in one block.
+    const CTransaction early = chain.Spend(payout, 100000, 0);
+    EXPECT_EQ(count(early), 100 - early.GetTotalSize() / 10);
+    chain.Mine(1, {payout});
+    EXPECT_EQ(count(chain.Spend(payout, 100000, 1)), 0u);
 }
 
 TEST_F(MempoolAccept, JudgesTheFee)

@@ -16,13 +16,14 @@ protected:
     static constexpr unsigned int LARGE_PAYMENT = 75000;
     static constexpr size_t FULL_BLOCK = 750000;
 
-    uint256 Offer(CAmount fee, unsigned int bytes = PAYMENT, bool clear = true)
+    uint256 Offer(CAmount fee, unsigned int bytes = PAYMENT, bool clear = true,
+                  uint32_t outputsRead = 0)
     {
         CMutableTransaction tx;
         tx.vin.emplace_back(uint256(), ++count);
         tx.vin[0].scriptSig.resize(bytes - CTransaction(tx).GetTotalSize());
         const CTxMemPoolEntry entry(std::make_shared<const CTransaction>(tx), fee, height, 0,
-                                    height, clear, 0, false, 1, LockPoints());
+                                    height, clear, 0, false, 1, LockPoints(), outputsRead);
         pool.addUnchecked(entry.GetHash(), entry, coins, {});
         return entry.GetHash();
     }
@@ -106,6 +107,12 @@ TEST_F(Market, ABusyNetworksPaymentsGetIntoTheNextBlock)
     for (int block = 0; block < 3; ++block) {
         MineBlock();
         for (int i = 0; i < 6; ++i) Offer(minRelayTxFee.GetFee(LARGE_PAYMENT), LARGE_PAYMENT);
+    }
+    EXPECT_EQ(Proposed(), fallbackFee.GetFee(PAYMENT));
+
+    // Nor dear ones that no block holds together.
+    for (int i = 0; i < 6; ++i) {
+        Offer(100'000 * (LARGE_PAYMENT / 1000), LARGE_PAYMENT, true, 1'000'000);
     }
     EXPECT_EQ(Proposed(), fallbackFee.GetFee(PAYMENT));
 
