@@ -211,8 +211,13 @@ class FalseBlocksTest(framework.NodeTest):
             # Each half takes the other's blocks after 105 seconds, and then the next few decide.
             self.assertTrue(any(net.agree_in_next_slot(honest) for _ in range(12)))
         self.wait_for_agreement(net, honest, 5)
-        self.assertEqual(
-            len({node.masternodelist("pubkey")[collateral.outpoint] for node in honest}), 1)
+
+        def list_one_key():
+            """Nodes tell each other of an entry once a minute, and a new one stays half a minute."""
+            net.produce()
+            return len({node.masternodelist("pubkey")[collateral.outpoint] for node in honest}) == 1
+
+        wait_until(list_one_key, "one key in all lists")
 
     def test_old_announcements_that_are_repeated(self):
         """They neither silence a masternode nor give a former host its turn."""
