@@ -84,12 +84,18 @@ std::string CMixwell::GetDenominationsToString(int nDenom)
 
 std::optional<CAmount> CMixwell::GetCoinValue(const COutPoint& outpoint)
 {
-    // Not a copy: a stranger may name a coin of a transaction with thousands of outputs.
+    // A stranger may name coins of transactions with thousands of outputs, so none is copied, and
+    // none stays in the cache.
     LOCK(cs_main);
+    const bool fCached = pcoinsTip->HaveCoinsInCache(outpoint.hash);
+    std::optional<CAmount> value;
     const CCoins* coins = pcoinsTip->AccessCoins(outpoint.hash);
-    if (!coins || !coins->IsAvailable(outpoint.n)) return std::nullopt;
-    const CTxOut& out = coins->vout[outpoint.n];
-    return BringsCoins(out) ? out.nValue : 0;
+    if (coins && coins->IsAvailable(outpoint.n)) {
+        const CTxOut& out = coins->vout[outpoint.n];
+        value = BringsCoins(out) ? out.nValue : 0;
+    }
+    if (!fCached) pcoinsTip->Uncache(outpoint.hash);
+    return value;
 }
 
 bool CMixwell::IsCollateralValid(const CTransaction& txCollateral)

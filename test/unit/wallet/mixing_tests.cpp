@@ -4,6 +4,9 @@
 #include "mixwell/client.h"
 #include "script/interpreter.h"
 #include "script/sign.h"
+#include "storage/coins.h"
+#include "storage/databases.h"
+#include "validation/disk/flush.h"
 #include "wallet/masternode.h"
 #include "wallet/mixing/balances.h"
 #include "wallet/mixing/denominations.h"
@@ -198,6 +201,11 @@ TEST_F(MixingTest, ACoinOfAWideTransactionCostsNoMoreToLookUp)
     };
     const std::clock_t narrow = cost(1);
     EXPECT_LT(cost(2000), 10 * narrow + CLOCKS_PER_SEC / 20);
+
+    const uint256 payout = Fund({COIN}).GetHash();
+    FlushStateToDisk();
+    EXPECT_EQ(CMixwell::GetCoinValue({payout, 1}), COIN);
+    EXPECT_FALSE(pcoinsTip->HaveCoinsInCache(payout)) << "many would fill the memory";
 }
 
 TEST_F(MixingTest, AMasternodeFindsItsCollateralAndKey)
